@@ -1,0 +1,26 @@
+# Sourced by run, test and .ci/run: installs what is missing and builds one preset.
+set -euo pipefail
+cd "$(dirname "$(readlink -f "${BASH_SOURCE[0]}")")/.."
+
+install_packages() {
+  local missing
+  missing=$(comm -23 <(sort -u packages.txt) \
+    <(dpkg-query -W -f '${db:Status-Abbrev} ${Package}\n' 2>/dev/null | sed -n 's/^ii  *//p' | sort -u))
+  [ -n "$missing" ] || return 0
+  local as_root=()
+  [ "$(id -u)" = 0 ] || as_root=(sudo)
+  local apt=("${as_root[@]}" env DEBIAN_FRONTEND=noninteractive
+    apt-get -y -o DPkg::Lock::Timeout=300 --no-install-recommends)
+  "${apt[@]}" update
+  # shellcheck disable=SC2086
+  "${apt[@]}" install $missing
+}
+
+# build PRESET [TARGET...]
+build() {
+  local preset=$1
+  shift
+  install_packages
+  [ -f "build/$preset/build.ninja" ] || cmake --preset "$preset"
+  cmake --build --preset "$preset" ${*:+--target "$@"}
+}
