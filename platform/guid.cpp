@@ -1,0 +1,55 @@
+#include "platform/guid.h"
+
+#include <openssl/rand.h>
+
+#include <cctype>
+#include <cstdint>
+#include <cstdio>
+#include <cstdlib>
+
+namespace Welm {
+namespace {
+
+std::string RandomDigits() {
+  uint8_t b[16];
+  if (RAND_bytes(b, sizeof b) != 1) abort();  // two equal identifiers would mix up requests
+  b[6] = (b[6] & 0x0F) | 0x40;                // version 4
+  b[8] = (b[8] & 0x3F) | 0x80;
+  char text[37];
+  snprintf(text, sizeof text,
+           "%02X%02X%02X%02X-%02X%02X-%02X%02X-%02X%02X-%02X%02X%02X%02X%02X%02X", b[0], b[1], b[2],
+           b[3], b[4], b[5], b[6], b[7], b[8], b[9], b[10], b[11], b[12], b[13], b[14], b[15]);
+  return text;
+}
+
+bool IsGuid(std::string_view digits) {
+  if (digits.size() != 36) return false;
+  for (size_t i = 0; i < digits.size(); ++i) {
+    const bool dash = i == 8 || i == 13 || i == 18 || i == 23;
+    if (dash ? digits[i] != '-' : !isxdigit(uint8_t(digits[i]))) return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+WelmGUID::WelmGUID(std::string_view text) {
+  if (text.empty()) {
+    m_digits = RandomDigits();
+    return;
+  }
+  std::string_view digits = text;
+  if (digits.size() == 38 && digits.front() == '{' && digits.back() == '}') {
+    digits = digits.substr(1, 36);
+  }
+  m_isGuid = IsGuid(digits);
+  m_digits = m_isGuid ? digits : text;
+  if (!m_isGuid) return;
+  for (char& c : m_digits) c = char(toupper(uint8_t(c)));
+}
+
+CStringT WelmGUID::GetStr(int form) const {
+  return m_isGuid && form == 0 ? "{" + m_digits + "}" : m_digits;
+}
+
+}  // namespace Welm

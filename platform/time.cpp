@@ -1,0 +1,109 @@
+#include "platform/time.h"
+
+#include <unistd.h>
+
+#include <atomic>
+#include <chrono>
+#include <cstdlib>
+#include <memory>
+#include <mutex>
+
+namespace Welm {
+namespace {
+
+using Clock = std::function<Time()>;
+
+std::atomic<bool> g_testClockSet = false;
+std::mutex g_testClockMutex;
+std::shared_ptr<const Clock> g_testClock;
+
+std::atomic<int64_t> g_serverAheadUs = 0;
+
+Time SystemNow() {
+  using namespace std::chrono;
+  const auto since1970 = system_clock::now().time_since_epoch();
+  return Time::FromMicroseconds(duration_cast<microseconds>(since1970).count());
+}
+
+}  // namespace
+
+Time Time::Now() {
+  if (!g_testClockSet.load(std::memory_order_acquire)) return SystemNow();
+  std::shared_ptr<const Clock> clock;
+  {
+    std::lock_guard lock(g_testClockMutex);
+    clock = g_testClock;
+  }
+  return clock ? (*clock)() : SystemNow();
+}
+
+void Time::SetClockForTesting(std::function<Time()> clock) {
+  std::lock_guard lock(g_testClockMutex);
+  g_testClock = clock ? std::make_shared<const Clock>(std::move(clock)) : nullptr;
+  g_testClockSet.store(g_testClock != nullptr, std::memory_order_release);
+}
+
+Time Time::MM_Now() {
+  return Now() + TimeDelta::FromMicroseconds(g_serverAheadUs);
+}
+
+void Time::SetServerTime(Time now) {
+  g_serverAheadUs = now.IsNull() ? 0 : (now - Now()).InMicroseconds();
+}
+
+void Time::Explode(bool local, Exploded& parts) const {
+  // Floor, so that times before 1970 keep a positive millisecond.
+  int64_t seconds = m_us / 1000000;
+  int64_t us = m_us % 1000000;
+  if (us < 0) {
+    us += 1000000;
+    --seconds;
+  }
+  const time_t t = seconds;
+  tm fields{};
+  local ? localtime_r(&t, &fields) : gmtime_r(&t, &fields);
+  parts.year = fields.tm_year + 1900;
+  parts.month = fields.tm_mon + 1;
+  parts.day_of_month = fields.tm_mday;
+  parts.hour = fields.tm_hour;
+  parts.minute = fields.tm_min;
+  parts.second = fields.tm_sec;
+  parts.millisecond = int(us / 1000);
+  parts.day_of_week = fields.tm_wday;
+}
+
+Time Time::FromExploded(bool local, const Exploded& parts) {
+  tm fields{};
+  fields.tm_year = parts.year - 1900;
+  fields.tm_mon = parts.month - 1;
+  fields.tm_mday = parts.day_of_month;
+  fields.tm_hour = parts.hour;
+  fields.tm_min = parts.minute;
+  fields.tm_sec = parts.second;
+  fields.tm_isdst = -1;
+  const tm given = fields;
+  const time_t seconds = local ? mktime(&fields) : timegm(&fields);
+  // The library turns 31 February into a day of March; such parts name no time.
+  const bool exists = fields.tm_mon == given.tm_mon && fields.tm_mday == given.tm_mday;
+  if (!exists) return {};
+  return Time(int64_t(seconds) * 1000000 + int64_t(parts.millisecond) * 1000);
+}
+
+CStringT GetCurrentTimeZone() {
+  constexpr std::string_view kZones = "/zoneinfo/";
+  if (const char* set = getenv("TZ"); set && *set) return *set == ':' ? set + 1 : set;
+  char target[4096];
+  const ssize_t length = readlink("/etc/localtime", target, sizeof target);
+  const std::string_view path(target, length > 0 ? length : 0);
+  const size_t at = path.find(kZones);
+  return at == path.npos ? CStringT("UTC") : CStringT(path.substr(at + kZones.size()));
+}
+
+CStringT GetCurrentTimeZone_DisplayName() {
+  const time_t now = Time::Now().ToTimeT();
+  tm fields{};
+  localtime_r(&now, &fields);
+  return fields.tm_zone ? fields.tm_zone : "UTC";
+}
+
+}  // namespace Welm

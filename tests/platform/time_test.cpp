@@ -1,0 +1,39 @@
+#include "platform/time.h"
+
+#include <gtest/gtest.h>
+
+using Welm::Time;
+using Welm::TimeDelta;
+
+TEST(Time, ExplodesAndComesBack) {
+  Time::Exploded parts;
+  const Time time = Time::FromTimeTInMS(1792567680123);
+  time.Explode(false, parts);
+  EXPECT_EQ(parts.year, 2026);
+  EXPECT_EQ(parts.month, 10);
+  EXPECT_EQ(parts.day_of_month, 21);
+  EXPECT_EQ(parts.hour, 7);
+  EXPECT_EQ(parts.millisecond, 123);
+  EXPECT_EQ(Time::FromExploded(false, parts), time);
+
+  time.Explode(true, parts);
+  EXPECT_EQ(Time::FromExploded(true, parts), time);
+
+  parts.month = 2;
+  parts.day_of_month = 31;
+  EXPECT_TRUE(Time::FromExploded(false, parts).IsNull());
+}
+
+TEST(Time, TestsSetTheClock) {
+  Time now = Time::FromTimeT(1000);
+  Time::SetClockForTesting([&] { return now; });
+  EXPECT_EQ(Time::Now().ToTimeT(), 1000);
+
+  Time::SetServerTime(Time::FromTimeT(1060));
+  now = now + TimeDelta::FromSeconds(5);
+  EXPECT_EQ(Time::MM_Now().ToTimeT(), 1065);
+
+  Time::SetServerTime({});
+  Time::SetClockForTesting({});
+  EXPECT_GT(Time::Now().ToTimeT(), 1700000000);
+}
