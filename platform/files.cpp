@@ -1,0 +1,216 @@
+#include "platform/files.h"
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <atomic>
+#include <cerrno>
+#include <climits>
+#include <cstdlib>
+
+#include "platform/host.h"
+
+namespace Welm {
+namespace {
+
+template <class Call>
+auto AgainWhenInterrupted(Call call) {
+  decltype(call()) result;
+  do {
+    result = call();
+  } while (result == -1 && errno == EINTR);
+  return result;
+}
+
+class RealFiles final : public IFiles {
+ public:
+  int Open(const std::string& path, int flags, mode_t mode) override {
+    return AgainWhenInterrupted([&] { return open(path.c_str(), flags | O_CLOEXEC, mode); });
+  }
+  ssize_t Read(int fd, char* bytes, size_t length) override {
+    return AgainWhenInterrupted([&] { return read(fd, bytes, length); });
+  }
+  ssize_t Write(int fd, const char* bytes, size_t length) override {
+    return AgainWhenInterrupted([&] { return write(fd, bytes, length); });
+  }
+  int64_t Seek(int fd, int64_t offset, int whence) override { return lseek(fd, offset, whence); }
+  bool Truncate(int fd, int64_t length) override {
+    return AgainWhenInterrupted([&] { return ftruncate(fd, length); }) == 0;
+  }
+  bool Sync(int fd) override { return fdatasync(fd) == 0; }
+  bool Close(int fd) override { return close(fd) == 0; }
+  bool Lock(int fd, bool wait) override {
+    return AgainWhenInterrupted([&] { return flock(fd, LOCK_EX | (wait ? 0 : LOCK_NB)); }) == 0;
+  }
+
+  bool Rename(const std::string& from, const std::string& to) override {
+    return rename(from.c_str(), to.c_str()) == 0;
+  }
+  bool Remove(const std::string& path) override { return unlink(path.c_str()) == 0; }
+  bool MakeFolder(const std::string& path, mode_t mode) override {
+    return mkdir(path.c_str(), mode) == 0;
+  }
+  bool SyncFolder(const std::string& path) override {
+    const int fd = open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (fd < 0) return false;
+    const bool synced = fsync(fd) == 0;
+    close(fd);
+    return synced;
+  }
+};
+
+std::atomic<IFiles*> g_testFiles = nullptr;
+
+/// The folder with all links resolved, empty when it doesn't exist.
+std::string RealFolder(const std::string& folder) {
+  char real[PATH_MAX];
+  return realpath(folder.c_str(), real) ? real : "";
+}
+
+bool LiesIn(const std::string& folder, const std::string& allowed) {
+  const std::string root = allowed.empty() ? "" : RealFolder(allowed);
+  if (root.empty() || root == "/") return false;
+  return folder == root || folder.starts_with(root + "/");
+}
+
+}  // namespace
+
+IFiles& SystemFiles() {
+  static RealFiles files;
+  return files;
+}
+
+IFiles& Files() {
+  IFiles* const test = g_testFiles;
+  return test ? *test : SystemFiles();
+}
+
+void SetFilesForTesting(IFiles* files) {
+  g_testFiles = files;
+}
+
+ssize_t File::Read(char* bytes, size_t length) {
+  size_t done = 0;
+  while (done < length) {
+    const ssize_t n = Files().Read(m_fd, bytes + done, length - done);
+    if (n < 0) return -1;
+    if (n == 0) break;
+    done += n;
+  }
+  return ssize_t(done);
+}
+
+bool File::ReadAll(std::string& bytes) {
+  constexpr size_t kStep = 64 * 1024;
+  std::string all;
+  for (size_t length = 0;; length = all.size()) {
+    all.resize(length + kStep);
+    const ssize_t n = Read(all.data() + length, kStep);
+    if (n < 0) return false;
+    all.resize(length + n);
+    if (size_t(n) < kStep) break;
+  }
+  bytes = std::move(all);
+  return true;
+}
+
+bool File::Write(std::string_view bytes) {
+  while (!bytes.empty()) {
+    const ssize_t n = Files().Write(m_fd, bytes.data(), bytes.size());
+    if (n <= 0) return false;
+    bytes.remove_prefix(n);
+  }
+  return true;
+}
+
+int64_t File::Size() {
+  const int64_t at = Seek(0, SEEK_CUR);
+  const int64_t size = Seek(0, SEEK_END);
+  Seek(at, SEEK_SET);
+  return size;
+}
+
+bool File::Close() {
+  const int fd = std::exchange(m_fd, -1);
+  return fd < 0 || Files().Close(fd);
+}
+
+bool ReadFile(const std::string& path, std::string& bytes) {
+  File file(path, O_RDONLY);
+  return file && file.ReadAll(bytes);
+}
+
+bool ReplaceFile(const std::string& path, std::string_view bytes, mode_t mode) {
+  // Processes and threads may replace the same file at once, each under a name of its own.
+  static std::atomic<unsigned> count = 0;
+  const std::string temporary =
+      path + "." + std::to_string(getpid()) + "." + std::to_string(++count) + ".tmp";
+
+  File file(temporary, O_WRONLY | O_CREAT | O_TRUNC, mode);
+  if (!file) return false;
+  const bool written = file.Write(bytes) && file.Sync();
+  if (!file.Close() || !written || !Files().Rename(temporary, path)) {
+    const int reason = errno;
+    Files().Remove(temporary);
+    errno = reason;
+    return false;
+  }
+  return Files().SyncFolder(FolderOf(path));
+}
+
+std::string FolderOf(const std::string& path) {
+  const size_t slash = path.rfind('/');
+  if (slash == path.npos) return ".";
+  return slash == 0 ? "/" : path.substr(0, slash);
+}
+
+bool welm_safe_path(const std::string& path) {
+  if (!path.starts_with('/') || path.ends_with('/')) return false;
+  if ((path + "/").find("/../") != path.npos || path.find('\0') != path.npos) return false;
+  struct stat status;
+  if (lstat(path.c_str(), &status) == 0 && S_ISDIR(status.st_mode)) return false;
+
+  const std::string folder = RealFolder(FolderOf(path));
+  if (folder.empty()) return false;
+  const HostData& host = Host();
+  const char* const home = getenv("HOME");
+  if (home && LiesIn(folder, home)) return true;
+  for (const std::string& allowed : {host.dataFolder, host.logFolder, host.temporaryFolder}) {
+    if (LiesIn(folder, allowed)) return true;
+  }
+  for (const std::string& allowed : host.allowedFolders) {
+    if (LiesIn(folder, allowed)) return true;
+  }
+  return false;
+}
+
+CStringT CFileName::GetExtension(bool keepDot) const {
+  const CStringT name = GetFileNamePart();
+  const size_t dot = name.rfind('.');
+  if (dot == npos) return {};
+  return name.substr(keepDot ? dot : dot + 1);
+}
+
+CStringT CFileName::GetFileNamePart() const {
+  const size_t slash = find_last_of("/\\");
+  return slash == npos ? substr(0) : substr(slash + 1);
+}
+
+CStringT CFileName::GetQuroResourcePath() {
+  return Host().resourceFolder;
+}
+
+CStringT CFileName::GetSpecialDirectory(int kind, int make) {
+  if (kind != kDataFolder) return {};
+  const std::string& folder = Host().dataFolder;
+  if (make && !folder.empty()) Files().MakeFolder(folder, 0700);
+  return folder;
+}
+
+CStringT GetReportFullPath(int) {
+  return Host().logFolder;
+}
+
+}  // namespace Welm

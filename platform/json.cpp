@@ -1,0 +1,74 @@
+#include "platform/json.h"
+
+#include <json/reader.h>
+#include <json/writer.h>
+
+#include <cstring>
+#include <exception>
+#include <memory>
+
+namespace Welm {
+namespace {
+
+/// One reader for each thread, since making one costs more than most texts.
+Json::CharReader& Reader() {
+  thread_local const std::unique_ptr<Json::CharReader> reader = [] {
+    Json::CharReaderBuilder builder;
+    builder["collectComments"] = false;
+    return std::unique_ptr<Json::CharReader>(builder.newCharReader());
+  }();
+  return *reader;
+}
+
+}  // namespace
+
+bool ParseJson(std::string_view text, Json::Value& json) {
+  try {
+    Json::Value parsed;
+    if (!Reader().parse(text.data(), text.data() + text.size(), &parsed, nullptr)) return false;
+    json = std::move(parsed);
+    return true;
+  } catch (const std::exception&) {  // jsoncpp throws on deep nesting
+    return false;
+  }
+}
+
+std::string WriteJson(const Json::Value& json) {
+  static const Json::StreamWriterBuilder builder = [] {
+    Json::StreamWriterBuilder b;
+    b["indentation"] = "";
+    b["emitUTF8"] = true;
+    return b;
+  }();
+  return Json::writeString(builder, json);
+}
+
+void ReadJson(const Json::Value& json, std::string& target) {
+  if (json.isString()) target = json.asString();
+}
+void ReadJson(const Json::Value& json, bool& target) {
+  if (json.isBool()) target = json.asBool();
+}
+void ReadJson(const Json::Value& json, int32_t& target) {
+  if (json.isInt()) target = json.asInt();
+}
+void ReadJson(const Json::Value& json, uint32_t& target) {
+  if (json.isUInt()) target = json.asUInt();
+}
+void ReadJson(const Json::Value& json, int64_t& target) {
+  if (json.isInt64()) target = json.asInt64();
+}
+void ReadJson(const Json::Value& json, uint64_t& target) {
+  if (json.isUInt64()) target = json.asUInt64();
+}
+void ReadJson(const Json::Value& json, double& target) {
+  if (json.isNumeric()) target = json.asDouble();
+}
+
+void JsonTarget::TakeFrom(const Json::Value& json) const {
+  if (const Json::Value* value = json.find(m_name, m_name + strlen(m_name))) {
+    m_read(*value, m_target);
+  }
+}
+
+}  // namespace Welm

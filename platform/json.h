@@ -1,0 +1,74 @@
+// JSON that comes from outside: one guarded parse and one verb to read members.
+//
+//   Json::Value json;
+//   if (!Welm::ParseJson(body, json)) return false;
+//   Welm::Take(json, {{"status", r.status}, {"errorMessage", r.errorMessage}});
+#pragma once
+
+#include <json/value.h>
+
+#include <cstdint>
+#include <initializer_list>
+#include <string_view>
+#include <vector>
+
+#include "platform/text.h"
+
+namespace Welm {
+
+/// False, and `json` unchanged, for a text that is no JSON or is nested too deeply.
+bool ParseJson(std::string_view text, Json::Value& json);
+
+/// On one line, without a line feed at the end; bytes beyond ASCII stay as they are.
+std::string WriteJson(const Json::Value& json);
+
+/// Each reads a value of its own type and leaves the target alone for any other.
+void ReadJson(const Json::Value& json, std::string& target);
+void ReadJson(const Json::Value& json, bool& target);
+void ReadJson(const Json::Value& json, int32_t& target);
+void ReadJson(const Json::Value& json, uint32_t& target);
+void ReadJson(const Json::Value& json, int64_t& target);
+void ReadJson(const Json::Value& json, uint64_t& target);
+void ReadJson(const Json::Value& json, double& target);
+inline void ReadJson(const Json::Value& json, Json::Value& target) {
+  target = json;
+}
+
+/// Appends the elements that have the right type.
+template <class T>
+void ReadJson(const Json::Value& json, std::vector<T>& target) {
+  if (!json.isArray()) return;
+  for (const Json::Value& element : json) {
+    if constexpr (std::is_base_of_v<std::string, T>) {
+      if (!element.isString()) continue;
+    }
+    T item{};
+    ReadJson(element, item);
+    target.push_back(std::move(item));
+  }
+}
+
+/// A member's name and the variable that takes its value.
+class JsonTarget {
+ public:
+  template <class T>
+  JsonTarget(const char* name, T& target)
+      : m_name(name),
+        m_target(&target),
+        m_read([](const Json::Value& json, void* to) { ReadJson(json, *static_cast<T*>(to)); }) {}
+
+  void TakeFrom(const Json::Value& json) const;
+
+ private:
+  const char* m_name;
+  void* m_target;
+  void (*m_read)(const Json::Value&, void*);
+};
+
+/// Reads members of an object. One that is absent or of another type leaves its target alone.
+inline void Take(const Json::Value& json, std::initializer_list<JsonTarget> members) {
+  if (!json.isObject()) return;
+  for (const JsonTarget& member : members) member.TakeFrom(json);
+}
+
+}  // namespace Welm

@@ -1,0 +1,143 @@
+#include "platform/stores.h"
+
+#include <fcntl.h>
+#include <json/value.h>
+#include <sys/stat.h>
+
+#include <memory>
+
+#include "platform/files.h"
+#include "platform/json.h"
+#include "platform/log.h"
+
+namespace Welm {
+namespace {
+
+struct Stores {
+  std::mutex mutex;
+  std::map<int, void*> byKind;
+  std::unique_ptr<PropertyStore> properties;
+};
+
+Stores& All() {
+  static Stores stores;
+  return stores;
+}
+
+}  // namespace
+
+bool PropertyStore::Read(const char* key, CStringT& value, const char* section) {
+  std::lock_guard lock(m_mutex);
+  Refresh();
+  const auto values = m_values.find(section);
+  if (values == m_values.end()) return false;
+  const auto found = values->second.find(key);
+  if (found == values->second.end()) return false;
+  value = found->second;
+  return true;
+}
+
+CStringT PropertyStore::Read(const char* key, const char* section) {
+  CStringT value;
+  Read(key, value, section);
+  return value;
+}
+
+bool PropertyStore::Write(const char* key, const CStringT& value, const char* section) {
+  return Change([&](Values& values) {
+    const auto [at, added] = values[section].try_emplace(key, value);
+    if (!added && at->second == value) return false;
+    at->second = value;
+    return true;
+  });
+}
+
+bool PropertyStore::Write(const char* key, int32_t value, const char* section) {
+  return Write(key, CStringT(std::to_string(value)), section);
+}
+
+bool PropertyStore::Remove(const char* key, const char* section) {
+  return Change([&](Values& values) { return values[section].erase(key) > 0; });
+}
+
+CStringT PropertyStore::ReadOrMake(const char* key, const char* section,
+                                   const std::function<CStringT()>& make) {
+  CStringT value = Read(key, section);
+  if (!value.empty()) return value;
+  const bool stored = Change([&](Values& values) {
+    CStringT& kept = values[section][key];
+    const bool missing = kept.empty();
+    if (missing) kept = make();
+    value = kept;
+    return missing;
+  });
+  return stored ? value : CStringT();
+}
+
+void PropertyStore::Refresh() {
+  struct stat status;
+  Version version;
+  if (stat(m_path.c_str(), &status) == 0) {
+    const int64_t modified = status.st_mtim.tv_sec * 1000000000 + status.st_mtim.tv_nsec;
+    version = {status.st_ino, modified, status.st_size};
+  }
+  if (version == m_version) return;
+
+  std::string text;
+  Json::Value json;
+  if (ReadFile(m_path, text) && !ParseJson(text, json)) {
+    Log(LogLevel::Error, "[PropertyStore::Refresh] the file is no JSON");
+  }
+  m_version = version;
+  m_values.clear();
+  if (!json.isObject()) return;
+  for (const std::string& section : json.getMemberNames()) {
+    const Json::Value& values = json[section];
+    if (!values.isObject()) continue;
+    for (const std::string& key : values.getMemberNames()) {
+      if (values[key].isString()) m_values[section][key] = values[key].asString();
+    }
+  }
+}
+
+bool PropertyStore::Change(const std::function<bool(Values&)>& change) {
+  std::lock_guard lock(m_mutex);
+  // The file itself is replaced, so the lock stands beside it.
+  File lockFile(m_path + ".lock", O_RDWR | O_CREAT);
+  if (!lockFile || !lockFile.Lock()) return false;
+
+  Refresh();
+  Values values = m_values;
+  if (!change(values)) return true;
+
+  Json::Value json(Json::objectValue);
+  for (const auto& [section, pairs] : values) {
+    for (const auto& [key, value] : pairs) json[section][key] = std::string(value);
+  }
+  if (!ReplaceFile(m_path, WriteJson(json))) {
+    Log(LogLevel::Error, "[PropertyStore::Change] the values could not be stored");
+    return false;
+  }
+  m_version = {};  // the next reader looks at the file
+  return true;
+}
+
+void SetQuroAppPropData(int kind, void* store) {
+  std::lock_guard lock(All().mutex);
+  All().byKind[kind] = store;
+}
+
+void* FindQuroAppPropData(int kind) {
+  std::lock_guard lock(All().mutex);
+  const auto found = All().byKind.find(kind);
+  return found == All().byKind.end() ? nullptr : found->second;
+}
+
+void OpenPropertyStore(const std::string& path) {
+  auto store = path.empty() ? nullptr : std::make_unique<PropertyStore>(path);
+  SetQuroAppPropData(PropertyStore::kClientDataKind, store.get());
+  std::lock_guard lock(All().mutex);
+  All().properties.swap(store);
+}
+
+}  // namespace Welm

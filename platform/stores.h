@@ -1,0 +1,70 @@
+// The host's stores of client data, each of one kind. Kind 0 holds texts by key and section and is
+// built here; other kinds are interfaces that an area declares and the host fills in:
+//
+//   struct IAccountStore { static constexpr int kClientDataKind = 1; … };
+//   if (auto* account = Welm::GetQuroAppPropDataApi<IAccountStore>()) …
+#pragma once
+
+#include <functional>
+#include <map>
+#include <mutex>
+#include <string>
+
+#include "platform/settings.h"
+#include "platform/text.h"
+
+namespace Welm {
+
+/// Texts in a JSON file that several processes share.
+class PropertyStore {
+ public:
+  static constexpr int kClientDataKind = 0;
+
+  explicit PropertyStore(std::string path) : m_path(std::move(path)) {}
+
+  /// False, and `value` unchanged, when there is none.
+  bool Read(const char* key, CStringT& value, const char* section = kQuroChatSection);
+  /// An empty text when there is none.
+  CStringT Read(const char* key, const char* section = kQuroChatSection);
+
+  /// True when the value is on disk.
+  bool Write(const char* key, const CStringT& value, const char* section = kQuroChatSection);
+  bool Write(const char* key, int32_t value, const char* section = kQuroChatSection);
+  bool Remove(const char* key, const char* section = kQuroChatSection);
+
+  /// The stored value; without one (or with an empty one) what `make` gives, stored first. Of two
+  /// processes that ask at once, only one makes it. Empty when it could not be stored.
+  CStringT ReadOrMake(const char* key, const char* section, const std::function<CStringT()>& make);
+
+ private:
+  using Values = std::map<std::string, std::map<std::string, CStringT>>;  // by section and key
+  struct Version {                                                        // of the file last read
+    uint64_t inode = 0;
+    int64_t modified = 0, size = -1;
+    bool operator==(const Version&) const = default;
+  };
+
+  void Refresh();
+  /// Changes the values under the lock that all processes respect. `change` says whether it did.
+  bool Change(const std::function<bool(Values&)>& change);
+
+  const std::string m_path;
+  std::mutex m_mutex;
+  Values m_values;
+  Version m_version;
+};
+
+/// The host puts its stores in; null takes one away.
+void SetQuroAppPropData(int kind, void* store);
+void* FindQuroAppPropData(int kind);
+
+/// Null when the host has no store of that kind.
+template <class Store = PropertyStore>
+Store* GetQuroAppPropDataApi() {
+  return static_cast<Store*>(FindQuroAppPropData(Store::kClientDataKind));
+}
+
+/// Called by StartHost; an empty path closes the store of kind 0.
+void OpenPropertyStore(const std::string& path);
+
+}  // namespace Welm

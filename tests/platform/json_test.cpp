@@ -1,0 +1,63 @@
+#include "platform/json.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/bus_message.h"
+
+using Welm::CStringT;
+
+TEST(Json, BadTextsChangeNothing) {
+  Json::Value json = 7;
+  const std::string deep(5000, '[');
+  for (const std::string& text : {std::string(), std::string("{\"a\":"), std::string("x"), deep}) {
+    EXPECT_FALSE(Welm::ParseJson(text, json)) << text.substr(0, 10);
+  }
+  EXPECT_EQ(json, Json::Value(7));
+}
+
+TEST(Json, TakeLeavesOthersAlone) {
+  Json::Value json;
+  ASSERT_TRUE(Welm::ParseJson(
+      R"({"status":3,"message":{"a":1},"name":"n","list":["a",1,"b"],"big":5000000000})", json));
+  int32_t status = 0, big = 1, absent = 2;
+  CStringT message = "kept", name;
+  std::vector<CStringT> list;
+  Welm::Take(json, {{"status", status},
+                    {"message", message},
+                    {"name", name},
+                    {"list", list},
+                    {"big", big},
+                    {"absent", absent}});
+  EXPECT_EQ(status, 3);
+  EXPECT_EQ(message, "kept") << "an object is no text";
+  EXPECT_EQ(name, "n");
+  EXPECT_EQ(list, (std::vector<CStringT>{"a", "b"}));
+  EXPECT_EQ(big, 1) << "doesn't fit";
+  EXPECT_EQ(absent, 2);
+
+  Welm::Take(Json::Value("text"), {{"status", status}});
+  EXPECT_EQ(status, 3);
+}
+
+TEST(BusMessage, CarriesItsFields) {
+  struct Message : Welm::BusMessage {
+    uint32_t state = 0;
+    CStringT reason;
+    Message() : BusMessage("example", 20009) {
+      AddField("State", state);
+      AddField("Reason", reason);
+    }
+  };
+  Message sent, received;
+  sent.state = 4000000000;
+  sent.reason = "\"quoted\"";
+  const std::string body = sent.MakeMessage();
+  EXPECT_NE(body.find("20009"), body.npos);
+  ASSERT_TRUE(received.ParseMessage(&body));
+  EXPECT_EQ(received.state, sent.state);
+  EXPECT_EQ(received.reason, sent.reason);
+
+  const std::string broken = body.substr(1);
+  EXPECT_FALSE(received.ParseMessage(&broken));
+  EXPECT_FALSE(received.ParseMessage(nullptr));
+}
