@@ -1,0 +1,7 @@
+// Network diagnostics for the host.
+#pragma once
+
+class IqWebServiceNetDiagnostic {
+ public:
+  virtual ~IqWebServiceNetDiagnostic() = default;
+};
