@@ -1,0 +1,58 @@
+// Certificates for servers on loopback: a certificate authority of the tests' own, and what it
+// signs.
+#pragma once
+
+#include <openssl/ssl.h>
+
+#include <memory>
+#include <string>
+#include <vector>
+
+/// Frees what OpenSSL made, by its type.
+struct OpensslFree {
+  void operator()(EVP_PKEY* p) const { EVP_PKEY_free(p); }
+  void operator()(X509* p) const { X509_free(p); }
+  void operator()(SSL_CTX* p) const { SSL_CTX_free(p); }
+};
+template <class T>
+using OpensslPtr = std::unique_ptr<T, OpensslFree>;
+
+/// What a server shows of itself.
+struct ServerIdentity {
+  /// Host names and addresses that the certificate stands for; the first is its subject, too.
+  std::vector<std::string> names = {"localhost", "web.example", "127.0.0.1", "::1"};
+  std::string organisation = "Loopback Service";
+  bool expired = false;
+  bool foreign_authority = false;  // signed by an authority that nobody trusts
+
+  /// The answer about its revocation that the server sends along.
+  enum class Staple { None, Good, Revoked, Forged } staple = Staple::None;
+
+  /// When a certificate log has seen it, in milliseconds since 1970; 0 leaves that out.
+  uint64_t logged_at = 0;
+
+  int newest_tls = TLS1_3_VERSION;
+};
+
+/// An authority with one key for itself and one for all servers that it signs.
+class CertificateAuthority {
+ public:
+  /// The authority that this process trusts, and all that it starts later: from the first call on,
+  /// which must come before the first connection, SSL_CERT_FILE names its certificate.
+  static const CertificateAuthority& Trusted();
+
+  /// Takes the authority that lives in `folder`, or makes one there.
+  explicit CertificateAuthority(const std::string& folder);
+
+  /// The settings of a server with this identity.
+  OpensslPtr<SSL_CTX> ServerContext(const ServerIdentity& identity) const;
+
+ private:
+  CertificateAuthority();  // in memory only
+
+  OpensslPtr<X509> Sign(const ServerIdentity& identity) const;
+  std::string Staple(X509* certificate, int status) const;
+
+  OpensslPtr<EVP_PKEY> m_key, m_server_key;
+  OpensslPtr<X509> m_certificate;
+};

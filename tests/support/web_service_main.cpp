@@ -1,0 +1,37 @@
+// The web service as a program of its own, for benchmarks and examples:
+//   web_service [BYTES]
+// It prints its port and the file with the certificate that its clients must trust. "/echo" answers
+// with the request as received, every other path with so many bytes (1024). It ends with whoever
+// started it.
+#include <signal.h>
+#include <sys/prctl.h>
+
+#include <cstdio>
+#include <cstdlib>
+
+#include "tests/support/web_service.h"
+
+int main(int count, char** arguments) {
+  prctl(PR_SET_PDEATHSIG, SIGTERM);
+  sigset_t endings;
+  sigemptyset(&endings);
+  sigaddset(&endings, SIGTERM);
+  sigaddset(&endings, SIGINT);
+  sigprocmask(SIG_BLOCK, &endings, nullptr);  // before there are threads, so that all inherit it
+
+  WebService service;
+  service.KeepRequests(false);
+  const size_t size = count > 1 ? strtoul(arguments[1], nullptr, 10) : 1024;
+  service.On("", {.body = std::string(size, 'x')});
+  service.On("/echo", [](const ReceivedRequest& request) {
+    std::string text = request.method + " " + request.target + "\n";
+    for (const auto& line : request.headers) text += line + "\n";
+    return ScriptedReply{.headers = {"Content-Type: text/plain"},
+                         .body = text + "\n" + request.body};
+  });
+  printf("%d\n%s\n", service.Port(), getenv("SSL_CERT_FILE"));
+  fflush(stdout);
+
+  int ending;
+  sigwait(&endings, &ending);
+}
