@@ -1,24 +1,10 @@
 #include "telemetry/objects/masking.h"
 
-#include <atomic>
 #include <string_view>
 
 #include "telemetry/snowplow_utils.h"
 
 namespace QuroSnowplow {
-namespace {
-
-std::atomic<ISnowplowCrypt*> g_crypt = nullptr;
-
-}  // namespace
-
-void QuroSnowplowUtils::setCrypt(ISnowplowCrypt* crypt) {
-  g_crypt = crypt;
-}
-
-ISnowplowCrypt* QuroSnowplowUtils::currentCrypt() {
-  return g_crypt;
-}
 
 const char* MaskTypeConfig::get_mask_type_value(const char* type) {
   return std::string_view(type) == s_mask_type_Info.name ? s_mask_type_Info.mask : nullptr;
