@@ -1,0 +1,17 @@
+// How the host wants server certificates to be judged.
+#pragma once
+
+#include <cstdint>
+
+#include "platform/text.h"
+
+struct SSLVerifyInfo {
+  int32_t verify = 1;  // 0: accept any certificate
+  Welm::CStringT caBundlePath;
+  int32_t strict = 0;
+  Welm::CStringT noRevocationHosts;  // hosts whose revocation state is not asked for
+  int32_t ocsp = 1;
+  Welm::CStringT _legacyFingerprintWhitelist;  // certificates that are accepted as they are
+
+  bool operator==(const SSLVerifyInfo&) const = default;
+};

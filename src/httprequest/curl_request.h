@@ -1,0 +1,160 @@
+// The engine's half of a request: one libcurl easy handle, the attempts that are made with it, and
+// the reply that grows meanwhile. It belongs to the thread that performs the transfer; what other
+// threads may touch is atomic.
+#pragma once
+
+#include <curl/curl.h>
+
+#include <atomic>
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "httprequest/body_sink.h"
+#include "httprequest/form_body.h"
+#include "httprequest/http_reply.h"
+#include "httprequest/proxy_choice.h"
+#include "httprequest/qbtls/curl.h"
+#include "httprequest/request_info.h"
+#include "httprequest/websocket.h"
+
+namespace NV_webservice::httprequest {
+
+class CHttpRequest;
+
+struct CurlListDeleter {
+  void operator()(curl_slist* list) const { curl_slist_free_all(list); }
+};
+struct CurlHandleDeleter {
+  void operator()(CURL* handle) const { curl_easy_cleanup(handle); }
+};
+struct CurlFormDeleter {
+  void operator()(curl_mime* form) const { curl_mime_free(form); }
+};
+
+class CNVCUrlRequest {
+ public:
+  CNVCUrlRequest(const CHttpRequest& request, const HttpRequestInfo& info);
+  ~CNVCUrlRequest();
+
+  // Preparation.
+
+  /// Made on first use. Every handshake with it is verified from then on.
+  CURL* Handle();
+  void SetProxyQuestions(IProxyQuestions* proxies) { m_proxies = proxies; }
+
+  /// Forms with files are read and hashed before the first attempt, on the file thread.
+  bool HasFilesToOpen() const { return !m_filesOpened && m_form.HasFiles(); }
+  /// False: a file can't be read, and the reply says so.
+  bool OpenFiles();
+
+  ProxyChoice::Way AddProxyInfo();
+  /// Gives the whole description to the handle.
+  bool BeforeEmitRequest();
+
+  // Completion.
+
+  /// Evaluates an attempt: status, times, what the proxy did.
+  void AfterEmitRequest(CURLcode result);
+
+  enum Next {
+    kDeliver,
+    kRetryNow,
+    kAskForProxyLogin,
+    kRequeue,  // later, when more is known about proxies
+  };
+  Next AfterAttempt() const;
+
+  /// Finishes the body after the last attempt; on the file thread when `IsSlowToFinish`.
+  bool IsSlowToFinish() const;
+  void Finish();
+  HttpReply TakeReply();
+  /// Frees the form and closes its files.
+  void ReleaseForm() { m_formParts.reset(); }
+  /// The transfer ends without a reply.
+  void Fail(CURLcode reason);
+
+  const ProxyChoice& Proxy() const { return m_proxy; }
+  ProxyChoice& Proxy() { return m_proxy; }
+  HttpReply& Reply() { return m_reply; }
+  /// Null for an ordinary request.
+  WebSocketTransport* WebSocket() { return m_webSocket.get(); }
+  const CHttpRequest& Request() const { return m_request; }
+
+  // Any thread.
+
+  void Close(int32_t reason);
+  bool IsCloseWished() const { return m_closeWished; }
+  int32_t CloseReason() const { return m_closeReason; }
+  void MarkAborted() { m_aborted = true; }
+  bool IsAborted() const { return m_aborted; }
+
+  /// Progress is counted here and told to its listener on the host thread.
+  void WatchProgress() { m_watched = true; }
+  struct Progress {
+    double total = 0, now = 0;
+  };
+  /// True when there is news since the last call.
+  bool TakeProgress(Progress& progress);
+  void StopRetrying() { m_stopRetrying = true; }
+  bool ShouldStopRetry() const;
+
+  // Callbacks of libcurl.
+
+  static size_t WriteToResponse(char* data, size_t size, size_t count, void* request);
+  static size_t my_head_data_callback(char* data, size_t size, size_t count, void* request);
+  static int my_curl_debug_callback(CURL*, curl_infotype kind, char* data, size_t size,
+                                    void* request);
+  static int OnProgress(void* request, curl_off_t downTotal, curl_off_t down, curl_off_t upTotal,
+                        curl_off_t up);
+  static int BeforeSending(void* request, char* peer, char* local, int peerPort, int localPort);
+
+ private:
+  void SetFixedOptions();
+  void SetBody();
+  void SetHeaders();
+  void SetLogins();
+  void SetTimeouts(long seconds);
+
+  bool OnStatusLine(std::string_view line);
+  bool MayFollowRedirect() const;
+  bool MayGoOnInRace();
+
+  void ReadTimes();
+  void JudgeProxy();
+  void ReadCertificate();
+  void ReadCookies();
+  void FillDiagnostics();
+  BodyEnd DescribeEnd() const;
+
+  const CHttpRequest& m_request;
+  const HttpRequestInfo& m_info;
+  IProxyQuestions* m_proxies = nullptr;
+
+  qbtls::Curl m_tls;  // outlives the handle
+  std::unique_ptr<CURL, CurlHandleDeleter> m_handle;
+  std::unique_ptr<curl_slist, CurlListDeleter> m_headers;
+  std::unique_ptr<curl_slist, CurlListDeleter> m_connectTo;
+  std::unique_ptr<curl_mime, CurlFormDeleter> m_formParts;
+  FormBody m_form;
+  bool m_filesOpened = false;
+
+  ProxyChoice m_proxy;
+  std::unique_ptr<BodySink> m_body;
+  std::unique_ptr<WebSocketTransport> m_webSocket;
+  HttpReply m_reply;
+  int m_attempts = 0;
+  bool m_requestLeft = false;  // in the current attempt, the request has begun to leave
+  char m_errorText[CURL_ERROR_SIZE] = {};
+
+  std::atomic<bool> m_closeWished = false;
+  std::atomic<int32_t> m_closeReason = 0;
+  std::atomic<bool> m_aborted = false;
+  std::atomic<bool> m_stopRetrying = false;
+  std::atomic<bool> m_watched = false;
+  std::atomic<bool> m_progressed = false;
+  std::atomic<double> m_progressTotal = 0;
+  std::atomic<double> m_progressNow = 0;
+};
+
+}  // namespace NV_webservice::httprequest

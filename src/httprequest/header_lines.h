@@ -1,0 +1,23 @@
+// Header lines as a server sent them. Names match without regard to case.
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "platform/text.h"
+
+namespace NV_webservice::httprequest {
+
+/// Without blanks, tabs and line ends at both ends.
+std::string_view Trimmed(std::string_view text);
+
+/// "Name: value" into its parts, trimmed. False for a line without ":".
+bool SplitHeader(std::string_view line, std::string_view& name, std::string_view& value);
+
+/// The first one of that name.
+bool FindHeader(const std::vector<Welm::CStringT>& lines, std::string_view name,
+                Welm::CStringT& value);
+std::vector<Welm::CStringT> FindHeaders(const std::vector<Welm::CStringT>& lines,
+                                        std::string_view name);
+
+}  // namespace NV_webservice::httprequest

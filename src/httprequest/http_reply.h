@@ -1,0 +1,60 @@
+// What came of a request. The worker fills it; the request receives it on the host thread when the
+// engine hands the request back, so neither has to lock it.
+#pragma once
+
+#include <json/value.h>
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "platform/text.h"
+
+struct TransferStatistics_s {
+  int32_t valid = 0;
+  double totalTime = 0;  // seconds, bytes, and bytes per second
+  double nameLookupTime = 0;
+  double connectTime = 0;
+  double tlsConnectTime = 0;
+  double preTransferTime = 0;
+  double startTransferTime = 0;
+  double redirectTime = 0;
+  double uploadSize = 0;
+  double uploadSpeed = 0;
+  double downloadSize = 0;
+  double downloadSpeed = 0;
+  double downloadContentLength = 0;
+  double uploadContentLength = 0;
+};
+
+namespace NV_webservice::httprequest {
+
+struct HttpReply {
+  /// The HTTP status; 0 when no answer came, -1 when a good one broke off.
+  int32_t status = 0;
+  int32_t curlCode = 0;
+  int32_t osError = 0;
+
+  std::vector<Welm::CStringT> headerLines;  // without line ends
+  std::string body;
+  Welm::CStringT credCookie;
+
+  Welm::CStringT localPath;  // where a download ended up
+  Welm::CStringT downloadSha256;
+  bool downloadComplete = false;
+  int64_t uploadedBytes = 0;
+
+  Welm::CStringT localIp;
+  int32_t tlsVersion = 10;  // 0, 1, 2: TLS 1.0 to 1.2; 10: another or none
+  Welm::CStringT certInfo;  // of a refused certificate: "key:value;" for each property
+
+  bool raceWon = false;
+  bool raceLost = false;
+  int32_t closeReason = 0;
+
+  TransferStatistics_s statistics;
+  std::shared_ptr<Json::Value> diagnostics;  // only when the policy asks for it
+};
+
+}  // namespace NV_webservice::httprequest

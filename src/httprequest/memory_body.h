@@ -1,0 +1,27 @@
+// A reply in memory, up to a cap.
+#pragma once
+
+#include "httprequest/body_sink.h"
+
+namespace NV_webservice::httprequest {
+
+class MemoryBody final : public BodySink {
+ public:
+  /// `gzip`: a body that came compressed is unpacked at the end.
+  MemoryBody(bool noSizeLimit, bool gzip) : m_noSizeLimit(noSizeLimit), m_gzip(gzip) {}
+
+  bool Restart() override;
+  bool Write(const char* bytes, size_t length) override;
+  bool IsSlowToFinish(const BodyEnd& end) const override;
+  void Finish(const BodyEnd& end, HttpReply& reply) override;
+
+ private:
+  bool MayGrowTo(uint64_t total);
+
+  const bool m_noSizeLimit;
+  const bool m_gzip;
+  std::string m_bytes;
+  uint64_t m_capacity = 0;
+};
+
+}  // namespace NV_webservice::httprequest

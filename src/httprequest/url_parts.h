@@ -1,0 +1,16 @@
+// The parts of a URL.
+#pragma once
+
+#include "platform/text.h"
+
+namespace NV_webservice::httprequest {
+
+/// False for a text without "://" or with a "?" before it, and for what libcurl can't read. The
+/// path loses its leading "/". A part that the URL doesn't have leaves its variable alone.
+bool SplitURL(const Welm::CStringT& url, Welm::CStringT& scheme, Welm::CStringT& host,
+              Welm::CStringT& path, Welm::CStringT& query);
+
+/// Whether a request to this URL reaches one of the product's own servers.
+bool IsQuroServiceUrl(const Welm::CStringT& url);
+
+}  // namespace NV_webservice::httprequest
