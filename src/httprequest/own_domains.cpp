@@ -1,0 +1,77 @@
+#include "httprequest/own_domains.h"
+
+#include <algorithm>
+#include <initializer_list>
+
+#include "httprequest/url_parts.h"
+#include "platform/deployment.h"
+
+namespace NV_webservice::httprequest {
+namespace {
+
+bool IsHostCharacter(char c) {
+  return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '-' ||
+         c == '.';
+}
+
+/// Empty for a URL that has no host or one that can't be ours.
+Welm::CStringT HostOf(const Welm::CStringT& url) {
+  if (url.empty()) return {};
+  Welm::CStringT scheme, host, path, query;
+  const bool isHttps = url.starts_with("https://");
+  if (!SplitURL(isHttps ? url : "https://" + url, scheme, host, path, query)) return {};
+  return std::ranges::all_of(host, IsHostCharacter) ? host : Welm::CStringT();
+}
+
+/// What follows the first place where ".domain" occurs must be the end. So a host that repeats the
+/// domain is refused.
+bool IsHostInDomain(const Welm::CStringT& host, const Welm::CStringT& domain) {
+  if (host.empty() || domain.empty()) return false;
+  if (host == domain) return true;
+  const Welm::CStringT below = "." + domain;
+  const size_t place = host.find(below);
+  return place != std::string::npos && place + below.size() == host.size();
+}
+
+bool IsInLists(const Welm::CStringT& url, std::initializer_list<const char*> lists) {
+  const Welm::CStringT host = HostOf(url);
+  if (host.empty()) return false;
+  return std::ranges::any_of(lists, [&](const char* list) {
+    return std::ranges::any_of(
+        Welm::DeploymentList("domains", list),
+        [&](const Welm::CStringT& domain) { return IsHostInDomain(host, domain); });
+  });
+}
+
+}  // namespace
+
+bool IsURLInDomain(const Welm::CStringT& url, const Welm::CStringT& domain) {
+  return IsHostInDomain(HostOf(url), domain);
+}
+
+bool IsOwnDomainURL(const Welm::CStringT& url) {
+  return IsInLists(
+      url, {"development", "government_development", "government", "production", "regional"});
+}
+
+bool IsGovDomainURL(const Welm::CStringT& url) {
+  return IsInLists(url, {"government"});
+}
+
+bool IsGovDevDomainURL(const Welm::CStringT& url) {
+  return IsInLists(url, {"government_development"});
+}
+
+bool IsDevDomainURL(const Welm::CStringT& url) {
+  return IsInLists(url, {"development"});
+}
+
+bool IsRegionalDomainURL(const Welm::CStringT& url) {
+  return IsInLists(url, {"regional"});
+}
+
+bool IsCommercialDomainURL(const Welm::CStringT& url) {
+  return IsInLists(url, {"commercial"});
+}
+
+}  // namespace NV_webservice::httprequest

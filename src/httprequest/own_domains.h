@@ -1,0 +1,21 @@
+// Which URLs lead to the product's own servers. The domains stand in the deployment file.
+#pragma once
+
+#include "platform/text.h"
+
+namespace NV_webservice::httprequest {
+
+/// Whether the URL's host is that domain or lies below it. The URL counts as an https one; case
+/// matters.
+bool IsURLInDomain(const Welm::CStringT& url, const Welm::CStringT& domain);
+
+/// Whether the host lies in any of the product's domains.
+bool IsOwnDomainURL(const Welm::CStringT& url);
+
+bool IsGovDomainURL(const Welm::CStringT& url);
+bool IsGovDevDomainURL(const Welm::CStringT& url);
+bool IsDevDomainURL(const Welm::CStringT& url);
+bool IsRegionalDomainURL(const Welm::CStringT& url);
+bool IsCommercialDomainURL(const Welm::CStringT& url);
+
+}  // namespace NV_webservice::httprequest

@@ -1,0 +1,59 @@
+#include "httprequest/url_parts.h"
+
+#include <curl/curl.h>
+
+#include <algorithm>
+#include <memory>
+
+#include "platform/deployment.h"
+
+namespace NV_webservice::httprequest {
+namespace {
+
+struct CurlFree {
+  void operator()(CURLU* url) const { curl_url_cleanup(url); }
+  void operator()(char* text) const { curl_free(text); }
+};
+
+void TakePart(CURLU* url, CURLUPart part, Welm::CStringT& target) {
+  char* text = nullptr;
+  if (curl_url_get(url, part, &text, 0) != CURLUE_OK) return;
+  const std::unique_ptr<char, CurlFree> owner(text);
+  target = text;
+}
+
+bool IsSameOrBelow(std::string_view host, std::string_view domain) {
+  return host == domain || (host.ends_with(domain) && !domain.empty() &&
+                            host[host.size() - domain.size() - 1] == '.');
+}
+
+}  // namespace
+
+bool SplitURL(const Welm::CStringT& url, Welm::CStringT& scheme, Welm::CStringT& host,
+              Welm::CStringT& path, Welm::CStringT& query) {
+  const size_t afterScheme = url.find("://");
+  if (afterScheme == std::string::npos || url.find('?') < afterScheme) return false;
+
+  const std::unique_ptr<CURLU, CurlFree> parsed(curl_url());
+  if (!parsed || curl_url_set(parsed.get(), CURLUPART_URL, url.c_str(), CURLU_NON_SUPPORT_SCHEME)) {
+    return false;
+  }
+  TakePart(parsed.get(), CURLUPART_SCHEME, scheme);
+  TakePart(parsed.get(), CURLUPART_HOST, host);
+  TakePart(parsed.get(), CURLUPART_QUERY, query);
+  Welm::CStringT fullPath;
+  TakePart(parsed.get(), CURLUPART_PATH, fullPath);
+  if (!fullPath.empty()) path = fullPath.substr(fullPath.front() == '/');
+  return true;
+}
+
+bool IsQuroServiceUrl(const Welm::CStringT& url) {
+  Welm::CStringT scheme, host, path, query;
+  if (!SplitURL(url, scheme, host, path, query)) return false;
+  if (scheme != "http" && scheme != "https") return false;
+  return std::ranges::any_of(
+      Welm::DeploymentList("domains", "service"),
+      [&](const Welm::CStringT& domain) { return IsSameOrBelow(host, domain); });
+}
+
+}  // namespace NV_webservice::httprequest
