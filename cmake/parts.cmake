@@ -10,6 +10,7 @@ function(module_part name)
   add_library(${name} STATIC ${sources})
   own_code(${name})
   target_link_libraries(${name} PUBLIC ${PART_USES} ${PART_LINKS})
+  field_lists(${name})
   set_property(GLOBAL APPEND PROPERTY MODULE_PARTS ${name})
 endfunction()
 

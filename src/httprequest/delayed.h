@@ -25,16 +25,9 @@ class DelayedRequests {
     return due;
   }
 
-  /// The requests for which `wanted` is true, whenever they are due.
-  template <class Wanted>
-  std::vector<CHttpRequest*> Take(const Wanted& wanted) {
-    std::vector<CHttpRequest*> taken;
-    std::erase_if(m_waiting, [&](const Entry& entry) {
-      if (!wanted(entry.request)) return false;
-      taken.push_back(entry.request);
-      return true;
-    });
-    return taken;
+  /// False when the request doesn't wait here.
+  bool Remove(CHttpRequest* request) {
+    return std::erase_if(m_waiting, [&](const Entry& e) { return e.request == request; }) > 0;
   }
 
   bool IsEmpty() const { return m_waiting.empty(); }

@@ -1,1 +1,1 @@
-set(USES telemetry module_host)
+set(USES telemetry)

@@ -1,0 +1,92 @@
+// What the generated conversions share: lists, options and the question whether a record is filled.
+#pragma once
+
+#include <google/protobuf/repeated_field.h>
+#include <google/protobuf/repeated_ptr_field.h>
+
+#include "optional_field.h"
+#include "serialize/how.h"
+
+template <class M>
+using Repeated = google::protobuf::RepeatedPtrField<M>;
+template <class N>
+using Numbers = google::protobuf::RepeatedField<N>;
+using Options = std::map<Welm::CStringT, Welm::CStringT>;
+
+/// Records that need certain members have an overload of their own, made from their list.
+template <class T>
+bool Filled(const T& value) {
+  if constexpr (requires { value.empty(); }) return !value.empty();
+  return true;
+}
+
+template <class N, class T>
+void Append(const Numbers<N>& from, std::vector<T>& to) {
+  to.insert(to.end(), from.begin(), from.end());
+}
+
+template <class M, class T>
+void Append(const Repeated<M>& from, std::vector<T>& to) {
+  to.reserve(to.size() + from.size());
+  for (const M& message : from) {
+    if constexpr (std::same_as<T, Welm::CStringT>) {
+      to.push_back(message.c_str());  // a text ends at its first zero byte
+    } else if constexpr (std::same_as<T, std::string>) {
+      to.push_back(message);
+    } else {
+      FromProtoToData(message, to.emplace_back());
+      if (!Filled(to.back())) to.pop_back();
+    }
+  }
+}
+
+/// The first value of a key stays.
+template <class M>
+void Append(const Repeated<M>& from, Options& to) {
+  for (const M& option : from) {
+    if (option.has_key() && option.has_val())
+      to.emplace(option.key().c_str(), option.val().c_str());
+  }
+}
+
+template <class M>
+void AppendLatest(const Repeated<M>& from, Options& to) {
+  for (const M& option : from) {
+    if (!option.key().empty() && !option.val().empty())
+      to[option.key().c_str()] = option.val().c_str();
+  }
+}
+
+template <class T, class N>
+void Put(const std::vector<T>& from, Numbers<N>* to, How) {
+  to->Add(from.begin(), from.end());
+}
+
+template <class T, class N>
+void PutIf(const std::vector<T>& from, Numbers<N>* to, auto wanted) {
+  for (T number : from) {
+    if (wanted(number)) to->Add(number);
+  }
+}
+
+template <class T, class M>
+void Put(const std::vector<T>& from, Repeated<M>* to, How how) {
+  for (const T& item : from) {
+    if constexpr (std::same_as<T, Welm::CStringT>) {
+      *to->Add() = item.c_str();
+    } else if constexpr (std::same_as<T, std::string>) {
+      *to->Add() = item;
+    } else if (Filled(item)) {
+      FromDataToProto(item, *to->Add(), how);
+    }
+  }
+}
+
+template <class M>
+void Put(const Options& from, Repeated<M>* to, How) {
+  for (const auto& [key, value] : from) {
+    M& option = *to->Add();
+    option.set_key(key.c_str());
+    option.set_val(value.c_str());
+  }
+}
