@@ -4,11 +4,13 @@
 #include <chrono>
 #include <cstdio>
 #include <filesystem>
+#include <memory>
 #include <optional>
 
 #include "bus_messages.h"
 #include "host/module_host.h"
 #include "platform/host.h"
+#include "telemetry/chat.h"
 #include "web_service_api.h"
 
 namespace {
@@ -33,6 +35,25 @@ Welm::HostData ExampleHost() {
   return data;
 }
 
+/// Telemetry objects are created by the names under which the module exports them.
+std::string TelemetryEvent(ModuleHost& module) {
+  const auto create = module.Find<decltype(QuroSnowplow_Create_chat_ChatInteract)>(
+      "QuroSnowplow_Create_chat_ChatInteract");
+  if (!create) return "not exported";
+  const std::unique_ptr<QuroSnowplow::ISnowplowObject> object(create());
+
+  static_cast<QuroSnowplow::IQS_chat_ChatInteract*>(object.get())
+      ->set_product_type(e_chat_ChatInteract_product_type_chat)
+      ->set_event_source(e_chat_ChatInteract_event_source_hover_on_avatar)
+      ->set_feature_name(e_chat_ChatInteract_feature_name_shared_space)
+      ->set_event_type(e_chat_ChatInteract_event_type_clicked)
+      ->set_event_name(e_chat_ChatInteract_event_name_message_invitees);
+
+  std::string text;
+  static_cast<QuroSnowplow::ISnowplowJsonSerial*>(object->queryInterface(-2))->writeJson(text);
+  return text;
+}
+
 }  // namespace
 
 int main() {
@@ -53,6 +74,7 @@ int main() {
   auto* const api = module->Query<INVWebServiceAPI>(kWebServiceAPI);
   printf("module   %s\n", module->Client().GetModuleName());
   printf("platform %s\n", api->GetPlatformName().c_str());
+  printf("event    %s\n", TelemetryEvent(*module).c_str());
 
   Timed("tick", [&] { module->Tick(); });
   Timed("stop", [&] {

@@ -142,22 +142,35 @@ bool ReadFile(const std::string& path, std::string& bytes) {
   return file && file.ReadAll(bytes);
 }
 
-bool ReplaceFile(const std::string& path, std::string_view bytes, mode_t mode) {
+FileReplacement::FileReplacement(std::string path, mode_t mode) : m_path(std::move(path)) {
   // Processes and threads may replace the same file at once, each under a name of its own.
   static std::atomic<unsigned> count = 0;
   const std::string temporary =
-      path + "." + std::to_string(getpid()) + "." + std::to_string(++count) + ".tmp";
+      m_path + "." + std::to_string(getpid()) + "." + std::to_string(++count) + ".tmp";
 
-  File file(temporary, O_WRONLY | O_CREAT | O_TRUNC, mode);
-  if (!file) return false;
-  const bool written = file.Write(bytes) && file.Sync();
-  if (!file.Close() || !written || !Files().Rename(temporary, path)) {
-    const int reason = errno;
-    Files().Remove(temporary);
-    errno = reason;
-    return false;
-  }
-  return Files().SyncFolder(FolderOf(path));
+  m_file = File(temporary, O_WRONLY | O_CREAT | O_TRUNC, mode);
+  if (m_file) m_temporary = temporary;
+}
+
+FileReplacement::~FileReplacement() {
+  if (m_temporary.empty()) return;
+  const int reason = errno;
+  m_file.Close();
+  Files().Remove(m_temporary);
+  errno = reason;
+}
+
+bool FileReplacement::Finish() {
+  if (!m_file) return false;
+  const bool synced = m_file.Sync();
+  if (!m_file.Close() || !synced || !Files().Rename(m_temporary, m_path)) return false;
+  m_temporary.clear();
+  return Files().SyncFolder(FolderOf(m_path));
+}
+
+bool ReplaceFile(const std::string& path, std::string_view bytes, mode_t mode) {
+  FileReplacement file(path, mode);
+  return file && file.Write(bytes) && file.Finish();
 }
 
 std::string FolderOf(const std::string& path) {

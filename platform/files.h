@@ -76,8 +76,26 @@ class File {
 
 bool ReadFile(const std::string& path, std::string& bytes);
 
-/// The file holds the old bytes or the new ones, whatever happens in between: they are written to a
-/// temporary name, synced and renamed, and the folder is synced.
+/// A file that is written anew. It holds the old bytes or all new ones, whatever happens in
+/// between: they are written to a temporary name, synced and renamed, and the folder is synced.
+class FileReplacement {
+ public:
+  explicit FileReplacement(std::string path, mode_t mode = 0600);
+  ~FileReplacement();  // without Finish the old file stays
+  FileReplacement(const FileReplacement&) = delete;
+
+  explicit operator bool() const { return bool(m_file); }
+  bool Write(std::string_view bytes) { return m_file.Write(bytes); }
+  /// Puts the new file in place; false when any byte could be missing.
+  bool Finish();
+
+ private:
+  const std::string m_path;
+  std::string m_temporary;  // empty when there is nothing to remove
+  File m_file;
+};
+
+/// The same for bytes that are at hand.
 bool ReplaceFile(const std::string& path, std::string_view bytes, mode_t mode = 0600);
 
 /// The part of a path before its last "/"; "." when there is none.

@@ -16,6 +16,7 @@
 #include "httprequest/proxy_choice.h"
 #include "httprequest/qbtls/curl.h"
 #include "httprequest/request_info.h"
+#include "httprequest/transfer_library.h"
 #include "httprequest/websocket.h"
 
 namespace NV_webservice::httprequest {
@@ -34,14 +35,19 @@ struct CurlFormDeleter {
 
 class CNVCUrlRequest {
  public:
-  CNVCUrlRequest(const CHttpRequest& request, const HttpRequestInfo& info);
+  CNVCUrlRequest(CHttpRequest& request, const HttpRequestInfo& info);
   ~CNVCUrlRequest();
+
+  /// The whole way from preparation to reply, on this thread. False: no answer came.
+  bool Perform();
 
   // Preparation.
 
+  /// Before the request leaves the host thread. `wake` gets the worker out of its wait.
+  void PrepareToLeave(IProxyQuestions* proxies, std::function<void()> wake);
+
   /// Made on first use. Every handshake with it is verified from then on.
   CURL* Handle();
-  void SetProxyQuestions(IProxyQuestions* proxies) { m_proxies = proxies; }
 
   /// Forms with files are read and hashed before the first attempt, on the file thread.
   bool HasFilesToOpen() const { return !m_filesOpened && m_form.HasFiles(); }
@@ -71,15 +77,27 @@ class CNVCUrlRequest {
   HttpReply TakeReply();
   /// Frees the form and closes its files.
   void ReleaseForm() { m_formParts.reset(); }
-  /// The transfer ends without a reply.
+  /// The request ends without a reply.
   void Fail(CURLcode reason);
 
   const ProxyChoice& Proxy() const { return m_proxy; }
   ProxyChoice& Proxy() { return m_proxy; }
   HttpReply& Reply() { return m_reply; }
+  /// Empty when the reply has no such header.
+  Welm::CStringT ReplyHeader(std::string_view name) const;
   /// Null for an ordinary request.
   WebSocketTransport* WebSocket() { return m_webSocket.get(); }
-  const CHttpRequest& Request() const { return m_request; }
+  CHttpRequest* Owner() const { return &m_request; }
+
+  /// Describes the transfer to the library that performs it from now on, partly with handles of its
+  /// own. They call back here.
+  commuter::commuter_session_params HandOver(int32_t flags);
+  bool IsHandedOver() const { return m_handedOver; }
+  /// The library refused: the engine performs the transfer after all.
+  void TakeBack() {
+    m_handedOver = false;
+    m_body.reset();
+  }
 
   // Any thread.
 
@@ -111,23 +129,25 @@ class CNVCUrlRequest {
 
  private:
   void SetFixedOptions();
-  void SetBody();
+  void ConfigureTLS();
+  bool SetBody();
   void SetHeaders();
   void SetLogins();
   void SetTimeouts(long seconds);
 
-  bool OnStatusLine(std::string_view line);
+  bool BeginAnswer();
   bool MayFollowRedirect() const;
   bool MayGoOnInRace();
 
+  int32_t JudgeStatus() const;
   void ReadTimes();
   void JudgeProxy();
-  void ReadCertificate();
-  void ReadCookies();
   void FillDiagnostics();
+  void LogEnd() const;
+  bool Succeeded() const;
   BodyEnd DescribeEnd() const;
 
-  const CHttpRequest& m_request;
+  CHttpRequest& m_request;
   const HttpRequestInfo& m_info;
   IProxyQuestions* m_proxies = nullptr;
 
@@ -144,7 +164,10 @@ class CNVCUrlRequest {
   std::unique_ptr<WebSocketTransport> m_webSocket;
   HttpReply m_reply;
   int m_attempts = 0;
+  bool m_handedOver = false;
+  bool m_callerWaits = false;
   bool m_requestLeft = false;  // in the current attempt, the request has begun to leave
+  bool m_interim = false;      // headers of a 1xx answer are arriving
   char m_errorText[CURL_ERROR_SIZE] = {};
 
   std::atomic<bool> m_closeWished = false;

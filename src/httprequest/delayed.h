@@ -25,9 +25,16 @@ class DelayedRequests {
     return due;
   }
 
-  /// False when the request doesn't wait here.
-  bool Remove(CHttpRequest* request) {
-    return std::erase_if(m_waiting, [&](const Entry& e) { return e.request == request; }) > 0;
+  /// The requests for which `wanted` is true, whenever they are due.
+  template <class Wanted>
+  std::vector<CHttpRequest*> Take(const Wanted& wanted) {
+    std::vector<CHttpRequest*> taken;
+    std::erase_if(m_waiting, [&](const Entry& entry) {
+      if (!wanted(entry.request)) return false;
+      taken.push_back(entry.request);
+      return true;
+    });
+    return taken;
   }
 
   bool IsEmpty() const { return m_waiting.empty(); }

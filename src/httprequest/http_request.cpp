@@ -329,6 +329,12 @@ void* CHttpRequest::GetCurlHandle() {
   return m_transfer->Handle();
 }
 
+bool CHttpRequest::PerformSync() {
+  const bool answered = m_transfer->Perform();
+  SetReply(m_transfer->TakeReply());
+  return answered;
+}
+
 bool CHttpRequest::AddProxyInfo(int32_t /*unused*/) {
   return m_transfer->AddProxyInfo() == ProxyChoice::kGo;
 }

@@ -31,7 +31,7 @@ class ProxyChoice {
     bool mayRepeat = true;           // sending it twice does no harm
     bool asksForProxyLogin = false;  // "Proxy-Authenticate" in the reply
     bool asksForLogin = false;       // "WWW-Authenticate"
-    long loginSchemes = 0;           // those that the proxy offers
+    long loginSchemes = 0;           // that the proxy offers, in libcurl's mask
   };
   void Judge(const Outcome& outcome, const HttpRequestInfo& info);
 
@@ -48,8 +48,8 @@ class ProxyChoice {
   bool IsWaiting() const { return m_authNeeded || m_detectionPending || m_schemeTried; }
 
  private:
-  bool SelectNextProxy(bool dropCurrent);
-  bool GoDirectly();
+  bool SelectNextProxy();
+  Way GoDirectly(Way way);
 
   bool m_resolved = false;
   std::vector<ProxyInfo> m_candidates;

@@ -77,10 +77,9 @@ class CNVHttpRequestRunner final : private commuter::commuter_sink_t {
  private:
   enum HandOverMode { kNone = 0, kLarge = 1, kDownloadsByUrl = 2 };
 
-  bool HandOver(CHttpRequest* request, int32_t forceHandOver);
-  void ApplyTLS(CHttpRequest* request, int32_t verifyKind, bool sync);
+  bool HandOver(CHttpRequest* request, bool forced);
+  bool ReadTLS(int32_t verifyKind, SSLVerifyInfo& info);
   bool StartWorker();
-  void Submit(CHttpRequest* request);
   void ReportProgress();
   void AskForLogins();
   void DeliverFinished();
@@ -109,8 +108,5 @@ class CNVHttpRequestRunner final : private commuter::commuter_sink_t {
   HandOverMode m_handOverMode = kDownloadsByUrl;
   Welm::CStringT m_transferKey;
 };
-
-/// The id of the signed-in account; empty when nobody is signed in.
-Welm::CStringT GetCurrentAccountId();
 
 }  // namespace NV_webservice::httprequest

@@ -1,1 +1,1 @@
-set(USES telemetry)
+set(USES telemetry module_host)

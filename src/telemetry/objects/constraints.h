@@ -121,7 +121,7 @@ class PropertyString : public PropertyType {
   std::optional<int> m_maxLength;
   std::optional<int> m_minLength;
   std::set<std::string, std::less<>> m_enum;
-  std::optional<std::string> m_pattern;  // kept, never checked
+  std::string m_pattern;  // kept, never checked
   PropertyXOriginType m_originalType = kPlainText;
 };
 

@@ -1,0 +1,138 @@
+#include "crypto/core/hashes.h"
+
+#include <fcntl.h>
+#include <openssl/core_names.h>
+#include <openssl/kdf.h>
+#include <openssl/params.h>
+#include <openssl/rand.h>
+
+#include "crypto/core/openssl_ptr.h"
+#include "platform/files.h"
+
+namespace crypto {
+namespace {
+
+OSSL_PARAM BytesParameter(const char* name, std::string_view bytes) {
+  return OSSL_PARAM_construct_octet_string(name, const_cast<char*>(bytes.data()), bytes.size());
+}
+
+OSSL_PARAM TextParameter(const char* name, const char* text) {
+  return OSSL_PARAM_construct_utf8_string(name, const_cast<char*>(text), 0);
+}
+
+/// One key for any number of messages: preparing it is most of the work for a short one.
+class Hmac {
+ public:
+  explicit Hmac(std::string_view key) {
+    // Looking the algorithm up takes longer than using it.
+    static EVP_MAC* const algorithm = EVP_MAC_fetch(nullptr, "HMAC", nullptr);
+    m_context.reset(EVP_MAC_CTX_new(algorithm));
+    const OSSL_PARAM parameters[] = {TextParameter(OSSL_MAC_PARAM_DIGEST, "SHA256"),
+                                     OSSL_PARAM_construct_end()};
+    // A null key would stand for none given.
+    EVP_MAC_init(m_context.get(), Bytes(key.data() ? key : ""), key.size(), parameters);
+  }
+
+  /// `digest` has room for 32 bytes, and may be the message itself.
+  void Digest(std::string_view message, std::string& digest) {
+    size_t length = 0;
+    EVP_MAC_init(m_context.get(), nullptr, 0, nullptr);
+    EVP_MAC_update(m_context.get(), Bytes(message), message.size());
+    EVP_MAC_final(m_context.get(), Bytes(digest), &length, kDigestLength);
+  }
+
+ private:
+  std::unique_ptr<EVP_MAC_CTX, OpensslFree<EVP_MAC_CTX_free>> m_context;
+};
+
+}  // namespace
+
+Sha256Stream::Sha256Stream() : m_context(EVP_MD_CTX_new()) {
+  EVP_DigestInit_ex(m_context, EVP_sha256(), nullptr);
+}
+
+Sha256Stream::~Sha256Stream() {
+  EVP_MD_CTX_free(m_context);
+}
+
+void Sha256Stream::Add(std::string_view bytes) {
+  EVP_DigestUpdate(m_context, bytes.data(), bytes.size());
+}
+
+void Sha256Stream::Finish(std::string& digest) {
+  digest.resize(kDigestLength);
+  EVP_DigestFinal_ex(m_context, Bytes(digest), nullptr);
+}
+
+Welm::CStringT Sha256(std::string_view bytes) {
+  Sha256Stream stream;
+  stream.Add(bytes);
+  Welm::CStringT digest;
+  stream.Finish(digest);
+  return digest;
+}
+
+bool Sha256File(const std::string& path, std::string& digest,
+                const std::function<bool()>& cancelled) {
+  Welm::File file(path, O_RDONLY);
+  if (!file) return false;
+  Sha256Stream stream;
+  std::string block(128 * 1024, 0);
+  while (true) {
+    if (cancelled && cancelled()) return false;
+    const ssize_t length = file.Read(block.data(), block.size());
+    if (length < 0) return false;
+    if (length == 0) break;
+    stream.Add({block.data(), size_t(length)});
+  }
+  stream.Finish(digest);
+  return true;
+}
+
+Welm::CStringT ToHex(std::string_view bytes) {
+  constexpr char kDigits[] = "0123456789abcdef";
+  Welm::CStringT text;
+  text.reserve(bytes.size() * 2);
+  for (const unsigned char byte : bytes) {
+    text += kDigits[byte >> 4];
+    text += kDigits[byte & 15];
+  }
+  return text;
+}
+
+Welm::CStringT HmacSha256(std::string_view message, std::string_view key) {
+  Welm::CStringT digest(kDigestLength, '\0');
+  Hmac(key).Digest(message, digest);
+  return digest;
+}
+
+bool HmacChain(std::string_view key, std::string_view start, uint32_t rounds, std::string& out) {
+  if (key.empty() || start.empty() || rounds == 0) return false;
+  Hmac hmac(key);
+  Secret value;
+  value.resize(kDigestLength);
+  hmac.Digest(start, value);
+  while (--rounds > 0) hmac.Digest(value, value);
+  out.assign(value);
+  return true;
+}
+
+bool Hkdf(std::string_view secret, std::string_view salt, std::string_view info, size_t length,
+          std::string& key) {
+  static EVP_KDF* const algorithm = EVP_KDF_fetch(nullptr, "HKDF", nullptr);
+  const std::unique_ptr<EVP_KDF_CTX, OpensslFree<EVP_KDF_CTX_free>> context(
+      EVP_KDF_CTX_new(algorithm));
+  const OSSL_PARAM parameters[] = {
+      TextParameter(OSSL_KDF_PARAM_DIGEST, "SHA256"), BytesParameter(OSSL_KDF_PARAM_KEY, secret),
+      BytesParameter(OSSL_KDF_PARAM_SALT, salt), BytesParameter(OSSL_KDF_PARAM_INFO, info),
+      OSSL_PARAM_construct_end()};
+  key.resize(length);
+  return EVP_KDF_derive(context.get(), Bytes(key), length, parameters) == 1;
+}
+
+bool RandomBytes(size_t count, std::string& bytes) {
+  bytes.resize(count);
+  return RAND_bytes(Bytes(bytes), int(count)) == 1;
+}
+
+}  // namespace crypto

@@ -1,0 +1,112 @@
+// What libcurl calls while a transfer runs.
+#include "httprequest/curl_request.h"
+#include "httprequest/header_lines.h"
+#include "httprequest/http_request.h"
+#include "httprequest/request_types.h"
+#include "httprequest/transfer_log.h"
+#include "httprequest/url_parts.h"
+#include "platform/log.h"
+#include "platform/numbers.h"
+
+namespace NV_webservice::httprequest {
+namespace {
+
+/// The code of "HTTP/1.1 200 OK"; 0 for any other line.
+int32_t StatusOf(std::string_view line) {
+  const size_t blank = line.find(' ');
+  if (!line.starts_with("HTTP/") || blank == line.npos) return 0;
+  const std::string_view rest = line.substr(blank + 1);
+  int32_t status = 0;
+  Welm::ReadNumber(rest.substr(0, rest.find(' ')), status);
+  return status;
+}
+
+}  // namespace
+
+size_t CNVCUrlRequest::WriteToResponse(char* data, size_t size, size_t count, void* request) {
+  auto* self = static_cast<CNVCUrlRequest*>(request);
+  const size_t length = size * count;
+  return self->m_body->Write(data, length) ? length : 0;
+}
+
+size_t CNVCUrlRequest::my_head_data_callback(char* data, size_t size, size_t count, void* request) {
+  auto* self = static_cast<CNVCUrlRequest*>(request);
+  const size_t length = size * count;
+  const std::string_view line = Trimmed({data, length});
+  if (const int32_t status = StatusOf(line)) {
+    self->m_interim = status < 200;
+    if (!self->m_interim && !self->BeginAnswer()) return 0;
+  }
+  if (!self->m_interim && !line.empty()) self->m_reply.headerLines.emplace_back(line);
+  return length;
+}
+
+/// What came before belongs to a redirect or to the proxy.
+bool CNVCUrlRequest::BeginAnswer() {
+  m_reply.headerLines.clear();
+  return !m_body || m_body->Restart();
+}
+
+int CNVCUrlRequest::my_curl_debug_callback(CURL*, curl_infotype kind, char* data, size_t size,
+                                           void* request) {
+  const auto* self = static_cast<CNVCUrlRequest*>(request);
+  if (kind == CURLINFO_DATA_IN && self->m_info.noBodyInLog) return 0;
+  LogTransfer(request, kind, {data, size});
+  return 0;
+}
+
+int CNVCUrlRequest::OnProgress(void* request, curl_off_t downTotal, curl_off_t down,
+                               curl_off_t upTotal, curl_off_t up) {
+  auto* self = static_cast<CNVCUrlRequest*>(request);
+  const bool downloads = (downTotal > 0 && down > 0) || self->m_info.response.progressWithoutSize;
+  const bool uploads = upTotal > 0 && up > 0;
+  if (downloads || uploads) {
+    self->m_progressTotal = double(downloads ? downTotal : upTotal);
+    self->m_progressNow = double(downloads ? down : up);
+    self->m_progressed = true;
+  }
+  return self->m_closeWished;  // matters only to a caller that waits: the worker ends it itself
+}
+
+int CNVCUrlRequest::BeforeSending(void* request, char*, char*, int, int) {
+  auto* self = static_cast<CNVCUrlRequest*>(request);
+  if (self->m_aborted || !self->MayFollowRedirect() || !self->MayGoOnInRace()) {
+    self->m_stopRetrying = true;
+    return CURL_PREREQFUNC_ABORT;
+  }
+  const bool isVerified = self->m_info.url.starts_with("https:");
+  if (isVerified && TraitsOf(self->m_request.m_type).endsAfterCertificate) {
+    constexpr int32_t kCertificateAccepted = 1;
+    self->Close(kCertificateAccepted);
+    return CURL_PREREQFUNC_ABORT;
+  }
+  self->m_requestLeft = true;
+  return CURL_PREREQFUNC_OK;
+}
+
+/// A request that carries the client's identity does not leave the product's own servers.
+bool CNVCUrlRequest::MayFollowRedirect() const {
+  if (!m_info.policy.unrestrictedAuth || !m_info.headerFlags) return true;
+  long redirects = 0;
+  char* url = nullptr;
+  curl_easy_getinfo(m_handle.get(), CURLINFO_REDIRECT_COUNT, &redirects);
+  curl_easy_getinfo(m_handle.get(), CURLINFO_EFFECTIVE_URL, &url);
+  if (!redirects || !url || !IsQuroServiceUrl(m_info.url) || IsQuroServiceUrl(url)) return true;
+  Welm::Log(Welm::LogLevel::Info, "[CNVCUrlRequest] redirect to another host refused. This:",
+            reinterpret_cast<uintptr_t>(this), " redirectUrl:", MaskURL(url));
+  return false;
+}
+
+/// The first of a race that is ready to send wins; the others end without having sent anything.
+bool CNVCUrlRequest::MayGoOnInRace() {
+  const ConnectionPolicy& policy = m_info.policy;
+  if (!policy.racePart || m_reply.raceWon) return true;
+  m_reply.raceWon = policy.raceSink && policy.raceSink->OnRaceRequestWon(policy.raceKey, 1);
+  m_reply.raceLost = !m_reply.raceWon;
+  Welm::Log(Welm::LogLevel::Info, "[CNVCUrlRequest] PK ",
+            m_reply.raceWon ? "successfully" : "failed",
+            ", obj:", reinterpret_cast<uintptr_t>(this));
+  return m_reply.raceWon;
+}
+
+}  // namespace NV_webservice::httprequest

@@ -1,0 +1,265 @@
+#include "httprequest/curl_request.h"
+
+#include "httprequest/http_request.h"
+#include "httprequest/url_parts.h"
+#include "httprequest/user_agent.h"
+#include "platform/log.h"
+
+namespace NV_webservice::httprequest {
+namespace {
+
+constexpr long kUsualTimeout = 120;  // seconds
+constexpr size_t kLargeBody = 131'072;
+constexpr int kMostAttempts = 7;
+
+constexpr const char* kContentTypes[] = {
+    "Content-Type: application/x-www-form-urlencoded;charset=UTF-8",
+    "Content-Type: application/x-protobuf;charset=UTF-8",
+    "Content-Type: application/json;charset=UTF-8",
+    "Content-Type: text/xml; charset=utf-8",
+};
+
+/// Methods that libcurl would not choose by itself for a request with a body.
+const char* VerbOf(int32_t method) {
+  switch (method) {
+    case kPut:
+      return "PUT";
+    case kPatch:
+      return "PATCH";
+    case kDelete:
+      return "DELETE";
+    case kGetWithBody:
+      return "GET";
+    default:
+      return nullptr;
+  }
+}
+
+/// "host:port:address" in the form "host:port:address:port".
+std::string ConnectTo(const std::string& entry) {
+  const size_t hostEnd = entry.find(':', entry.starts_with('[') ? entry.find(']') : 0);
+  const size_t portEnd = entry.find(':', hostEnd + 1);
+  if (hostEnd == entry.npos || portEnd == entry.npos) return entry;
+  std::string address = entry.substr(portEnd + 1);
+  if (address.find(':') != address.npos && !address.starts_with('[')) address = "[" + address + "]";
+  return entry.substr(0, portEnd + 1) + address + entry.substr(hostEnd, portEnd - hostEnd);
+}
+
+}  // namespace
+
+CNVCUrlRequest::CNVCUrlRequest(CHttpRequest& request, const HttpRequestInfo& info)
+    : m_request(request), m_info(info), m_form(info) {}
+
+CNVCUrlRequest::~CNVCUrlRequest() = default;
+
+CURL* CNVCUrlRequest::Handle() {
+  if (m_handle) return m_handle.get();
+  m_handle.reset(curl_easy_init());
+  if (!m_handle) {
+    Welm::Log(Welm::LogLevel::Info, "CNVCUrlRequest::CNVCUrlRequest Failed to create CURL object");
+    return nullptr;
+  }
+  SetFixedOptions();
+  ConfigureTLS();
+  return m_handle.get();
+}
+
+void CNVCUrlRequest::SetFixedOptions() {
+  CURL* handle = m_handle.get();
+  curl_easy_setopt(handle, CURLOPT_PRIVATE, this);
+  curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
+  curl_easy_setopt(handle, CURLOPT_ERRORBUFFER, m_errorText);
+  curl_easy_setopt(handle, CURLOPT_MAXREDIRS, 5L);
+  curl_easy_setopt(handle, CURLOPT_POSTREDIR, long(CURL_REDIR_POST_ALL));
+  curl_easy_setopt(handle, CURLOPT_PROTOCOLS_STR, "http,https");
+  curl_easy_setopt(handle, CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
+
+  curl_easy_setopt(handle, CURLOPT_DEBUGFUNCTION, my_curl_debug_callback);
+  curl_easy_setopt(handle, CURLOPT_DEBUGDATA, this);
+  if (m_info.webSocket) return;  // its bytes never pass through libcurl's callbacks
+
+  curl_easy_setopt(handle, CURLOPT_HEADERFUNCTION, my_head_data_callback);
+  curl_easy_setopt(handle, CURLOPT_HEADERDATA, this);
+  curl_easy_setopt(handle, CURLOPT_WRITEFUNCTION, WriteToResponse);
+  curl_easy_setopt(handle, CURLOPT_WRITEDATA, this);
+  curl_easy_setopt(handle, CURLOPT_PREREQFUNCTION, BeforeSending);
+  curl_easy_setopt(handle, CURLOPT_PREREQDATA, this);
+}
+
+void CNVCUrlRequest::ConfigureTLS() {
+  static const SSLVerifyInfo kOwnSettings;
+  const bool ownServer = m_request.IsOwnServiceURLForTLS();
+  const Welm::CStringT proxy =
+      m_info.explicitProxy.empty()
+          ? m_proxy.Current().type == kHttpsProxy ? m_proxy.Current().host : Welm::CStringT()
+          : m_info.explicitProxy;
+  m_tls.Configure(m_handle.get(), m_info.url, m_info.tls ? *m_info.tls : kOwnSettings, ownServer,
+                  proxy);
+  if (m_info.anyTLSVersion) {
+    curl_easy_setopt(m_handle.get(), CURLOPT_SSLVERSION, long(CURL_SSLVERSION_TLSv1));
+  }
+}
+
+void CNVCUrlRequest::PrepareToLeave(IProxyQuestions* proxies, std::function<void()> wake) {
+  m_proxies = proxies;
+  if (!m_info.webSocket) return;
+  if (!m_webSocket) m_webSocket = std::make_unique<WebSocketTransport>(m_info);
+  m_webSocket->SetWake(std::move(wake));
+}
+
+bool CNVCUrlRequest::Perform() {
+  m_callerWaits = true;
+  if (HasFilesToOpen() && !OpenFiles()) return false;
+  if (!BeforeEmitRequest()) {
+    Fail(CURLE_FAILED_INIT);
+    return false;
+  }
+  const CURLcode result = curl_easy_perform(m_handle.get());
+  AfterEmitRequest(result);
+  Finish();
+  return result == CURLE_OK;
+}
+
+bool CNVCUrlRequest::OpenFiles() {
+  m_filesOpened = m_form.Open();
+  if (!m_filesOpened) Fail(CURLE_READ_ERROR);
+  return m_filesOpened;
+}
+
+ProxyChoice::Way CNVCUrlRequest::AddProxyInfo() {
+  const ProxyChoice::Way way = m_proxy.Choose(m_info, m_proxies);
+  if (way == ProxyChoice::kGo && !BeforeEmitRequest()) Fail(CURLE_FAILED_INIT);
+  return way;
+}
+
+bool CNVCUrlRequest::BeforeEmitRequest() {
+  const bool isNew = !m_handle;
+  CURL* handle = Handle();
+  if (!handle) return false;
+  if (!isNew) ConfigureTLS();
+  m_proxy.Apply(handle, m_info);
+  m_requestLeft = false;
+  m_interim = false;
+  m_reply.headerLines.clear();
+
+  curl_easy_setopt(handle, CURLOPT_URL, m_info.url.c_str());
+  curl_easy_setopt(handle, CURLOPT_VERBOSE, long(Welm::IsLogging(Welm::LogLevel::Info)));
+  curl_easy_setopt(handle, CURLOPT_FOLLOWLOCATION, long(m_info.followLocation));
+  curl_easy_setopt(handle, CURLOPT_FRESH_CONNECT, long(m_info.freshConnection));
+  const Welm::CStringT agent = m_info.userAgent.empty() ? GetHttpUserAgent() : m_info.userAgent;
+  curl_easy_setopt(handle, CURLOPT_USERAGENT, agent.c_str());
+  if (!m_info.resolveEntry.empty()) {
+    m_connectTo.reset(curl_slist_append(nullptr, ConnectTo(m_info.resolveEntry).c_str()));
+    curl_easy_setopt(handle, CURLOPT_CONNECT_TO, m_connectTo.get());
+  }
+  SetLogins();
+  if (m_info.webSocket) {
+    curl_easy_setopt(handle, CURLOPT_CONNECT_ONLY, 1L);
+    curl_easy_setopt(handle, CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1));
+    SetTimeouts(0);
+    return true;
+  }
+
+  if (m_handedOver) {
+    SetHeaders();
+    SetTimeouts(0);
+    return true;
+  }
+
+  if (!m_body) m_body = MakeBodySink(m_info, m_request.GetRequestID());
+  const bool isLong = SetBody() || (m_info.downloadToFile && !m_info.localPath.empty());
+  SetTimeouts(isLong ? 0 : kUsualTimeout);
+  if (m_watched) curl_easy_setopt(handle, CURLOPT_TIMEOUT, 0L);
+  if (m_watched || m_callerWaits) {
+    curl_easy_setopt(handle, CURLOPT_NOPROGRESS, 0L);
+    curl_easy_setopt(handle, CURLOPT_XFERINFOFUNCTION, OnProgress);
+    curl_easy_setopt(handle, CURLOPT_XFERINFODATA, this);
+  }
+  SetHeaders();
+  return true;
+}
+
+void CNVCUrlRequest::SetTimeouts(long seconds) {
+  curl_easy_setopt(m_handle.get(), CURLOPT_TIMEOUT, seconds);
+  curl_easy_setopt(m_handle.get(), CURLOPT_CONNECTTIMEOUT, seconds);
+}
+
+/// True for a body that may take its time.
+bool CNVCUrlRequest::SetBody() {
+  if (m_info.method == kGet) return false;
+  CURL* handle = m_handle.get();
+  const std::string* raw = m_info.postData.get();
+  const bool isForm = !raw && !m_form.IsEmpty();
+  if (isForm) {
+    m_formParts.reset(m_form.Build(handle));
+    curl_easy_setopt(handle, CURLOPT_MIMEPOST, m_formParts.get());
+  } else {
+    curl_easy_setopt(handle, CURLOPT_POST, 1L);
+    curl_easy_setopt(handle, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(raw ? raw->size() : 0));
+    curl_easy_setopt(handle, CURLOPT_POSTFIELDS, raw ? raw->data() : "");
+  }
+  if (const char* verb = VerbOf(m_info.method)) {
+    curl_easy_setopt(handle, CURLOPT_CUSTOMREQUEST, verb);
+  }
+  return isForm ? m_form.HasFiles() : raw && raw->size() >= kLargeBody;
+}
+
+void CNVCUrlRequest::SetHeaders() {
+  curl_slist* list = nullptr;
+  const auto add = [&](const char* line) {
+    if (curl_slist* longer = curl_slist_append(list, line)) list = longer;
+  };
+  // Servers know a request that was sent again by these two, which then stand twice.
+  for (const HttpHeaderItem& header : m_info.headers) {
+    const bool isProductLine =
+        header.line.starts_with("QM-CAP:") || header.line.starts_with("QM-PROP:");
+    if (m_info.cloneCount && isProductLine) add(header.line.c_str());
+  }
+  for (const HttpHeaderItem& header : m_info.headers) add(header.line.c_str());
+  if (m_info.response.gzip) add("Accept-Encoding:gzip");
+  if (!m_info.bearer.IsEmpty()) {
+    Welm::CSensitiveStringT line = "Authorization: Bearer ";
+    line.Append(m_info.bearer.View());
+    add(line.GetCData());
+  }
+  if (m_info.method != kGet) {
+    const bool hasType = m_info.postData && m_info.postDataType >= kUrlEncoded &&
+                         m_info.postDataType < kNoContentType;
+    if (hasType) add(kContentTypes[m_info.postDataType]);
+    if (!m_info.postData) {
+      for (const std::string& line : m_form.HeaderLines()) add(line.c_str());
+    }
+    add("Expect:");  // don't wait for the server's consent
+  }
+  m_headers.reset(list);
+  curl_easy_setopt(m_handle.get(), CURLOPT_HTTPHEADER, list);
+}
+
+void CNVCUrlRequest::SetLogins() {
+  CURL* handle = m_handle.get();
+  std::string cookies;
+  for (const auto& [name, value] : m_info.cookies) cookies += name + "=" + value + ";";
+  if (!cookies.empty()) curl_easy_setopt(handle, CURLOPT_COOKIE, cookies.c_str());
+  if (!m_info.userAndPassword.IsEmpty()) {
+    curl_easy_setopt(handle, CURLOPT_USERPWD, m_info.userAndPassword.GetCData());
+  }
+  if (m_info.httpAuth) curl_easy_setopt(handle, CURLOPT_HTTPAUTH, long(m_info.httpAuth));
+  curl_easy_setopt(handle, CURLOPT_UNRESTRICTED_AUTH, long(m_info.policy.unrestrictedAuth != 0));
+}
+
+void CNVCUrlRequest::Close(int32_t reason) {
+  m_closeReason = reason;
+  m_closeWished = true;
+}
+
+bool CNVCUrlRequest::TakeProgress(Progress& progress) {
+  if (!m_progressed.exchange(false)) return false;
+  progress = {m_progressTotal, m_progressNow};
+  return true;
+}
+
+bool CNVCUrlRequest::ShouldStopRetry() const {
+  return m_stopRetrying || m_attempts > kMostAttempts;
+}
+
+}  // namespace NV_webservice::httprequest

@@ -1,0 +1,54 @@
+#include "httprequest/memory_body.h"
+
+#include "httprequest/gunzip.h"
+#include "platform/log.h"
+
+namespace NV_webservice::httprequest {
+namespace {
+
+constexpr uint64_t kStep = 4096;
+constexpr uint64_t kCap = 1'048'576;
+constexpr size_t kSlowToUnpack = 65'536;
+
+bool IsPacked(const BodyEnd& end) {
+  return end.succeeded && end.contentEncoding == "gzip";
+}
+
+}  // namespace
+
+bool MemoryBody::Restart() {
+  m_bytes.clear();
+  m_capacity = 0;
+  return true;
+}
+
+/// The cap is asked only when the room ends, and the room then doubles at least. So replies
+/// somewhat above the cap still pass, and servers rely on it.
+bool MemoryBody::MayGrowTo(uint64_t total) {
+  if (total <= m_capacity) return true;
+  const bool first = m_capacity == 0;
+  if (!first && total > kCap && !m_noSizeLimit) {
+    Welm::Log(Welm::LogLevel::Info,
+              "CNVCUrlRequest::CNVResponse::CheckSize, response size is too huge, size = ", total);
+    return false;
+  }
+  m_capacity += total <= kStep ? kStep : total / kStep * kStep + kStep;
+  return true;
+}
+
+bool MemoryBody::Write(const char* bytes, size_t length) {
+  if (!MayGrowTo(m_bytes.size() + length)) return false;
+  m_bytes.append(bytes, length);
+  return true;
+}
+
+bool MemoryBody::IsSlowToFinish(const BodyEnd& end) const {
+  return m_gzip && IsPacked(end) && m_bytes.size() > kSlowToUnpack;
+}
+
+void MemoryBody::Finish(const BodyEnd& end, HttpReply& reply) {
+  reply.body = std::move(m_bytes);
+  if (m_gzip && IsPacked(end)) Gunzip(reply.body, reply.body);
+}
+
+}  // namespace NV_webservice::httprequest

@@ -1,0 +1,135 @@
+#include "httprequest/proxy_choice.h"
+
+#include <algorithm>
+
+#include "platform/host_port.h"
+#include "platform/log.h"
+
+namespace NV_webservice::httprequest {
+namespace {
+
+constexpr long kAnyScheme = long(CURLAUTH_ANY);
+
+/// Of the schemes that a proxy offers, the one that suits it best.
+long BestScheme(long offered) {
+  for (long scheme : {long(CURLAUTH_NTLM_WB), long(CURLAUTH_DIGEST_IE), long(CURLAUTH_NTLM),
+                      long(CURLAUTH_DIGEST), long(CURLAUTH_BASIC)}) {
+    if (offered & scheme) return scheme;
+  }
+  return offered & ~long(CURLAUTH_NEGOTIATE);
+}
+
+curl_proxytype CurlType(int32_t type) {
+  switch (type) {
+    case kSocks4Proxy:
+      return CURLPROXY_SOCKS4;
+    case kSocks5Proxy:
+      return CURLPROXY_SOCKS5;
+    case kHttpsProxy:
+      return CURLPROXY_HTTPS;
+    default:
+      return CURLPROXY_HTTP;
+  }
+}
+
+Welm::CStringT Address(const ProxyInfo& proxy) {
+  return FormatHostPort(proxy.host, uint16_t(proxy.port));
+}
+
+}  // namespace
+
+ProxyChoice::Way ProxyChoice::Choose(const HttpRequestInfo& info, IProxyQuestions* proxies) {
+  const int32_t mode = info.forcedProxyMode ? info.forcedProxyMode : info.policy.proxyMode;
+  const Way direct = mode == ConnectionPolicy::ProxyMandatory ? kRefused : kGo;
+  if (!info.explicitProxy.empty()) return kGo;
+  if (mode == ConnectionPolicy::NoProxy) return GoDirectly(kGo);
+
+  if (!m_resolved) {
+    const bool triedDirectly = m_detectionPending;
+    const ProxyRoute route = proxies ? proxies->GetRoute(info.url, m_candidates) : kNoProxy;
+    m_detectionPending = route == kDetectionRunning;
+    if (route == kRouteComesLater) return kAskAgain;
+    if (route == kDetectionRunning && (triedDirectly || direct == kRefused)) return kAskAgain;
+    if (route != kProxiesFound || !SelectNextProxy()) return GoDirectly(direct);
+    m_resolved = true;
+  } else if (m_connectionFailed.exchange(false)) {
+    Welm::Log(Welm::LogLevel::Info, "[ProxyChoice::Choose] no connection through ",
+              Address(m_current));
+    std::erase_if(m_candidates, [&](const ProxyInfo& proxy) {
+      return proxy.host == m_current.host && proxy.port == m_current.port &&
+             proxy.type == m_current.type;
+    });
+    if (!SelectNextProxy()) return GoDirectly(direct);
+  } else if (m_authNeeded.exchange(false) && !m_otherScheme.exchange(false)) {
+    const bool known =
+        proxies && proxies->GetEscapedProxyCredentials(m_current.host, m_current.port,
+                                                       m_current.user, m_current.password);
+    if (!known) return GoDirectly(direct);
+  }
+  return m_current.type == kDirect ? direct : kGo;
+}
+
+ProxyChoice::Way ProxyChoice::GoDirectly(Way way) {
+  m_current = {};
+  return way;
+}
+
+bool ProxyChoice::SelectNextProxy() {
+  m_authNeeded = m_otherScheme = m_schemeTried = false;
+  if (m_candidates.empty()) return false;
+  m_current = m_candidates.front();
+  m_schemes = kAnyScheme;
+  return true;
+}
+
+void ProxyChoice::Apply(CURL* handle, const HttpRequestInfo& info) const {
+  curl_easy_setopt(handle, CURLOPT_HTTPPROXYTUNNEL,
+                   long(info.webSocket || !info.explicitProxy.empty()));
+  if (!info.explicitProxy.empty()) {
+    curl_easy_setopt(handle, CURLOPT_PROXYTYPE, long(CURLPROXY_HTTPS));
+    curl_easy_setopt(handle, CURLOPT_PROXY, info.explicitProxy.c_str());
+    return;
+  }
+  if (m_current.type == kDirect) {
+    curl_easy_setopt(handle, CURLOPT_PROXY, "");  // none from the environment either
+    return;
+  }
+  const std::string login =
+      m_current.user.empty() ? ":" : m_current.user + ":" + m_current.password;
+  curl_easy_setopt(handle, CURLOPT_PROXYTYPE, long(CurlType(m_current.type)));
+  curl_easy_setopt(handle, CURLOPT_PROXY, Address(m_current).c_str());
+  curl_easy_setopt(handle, CURLOPT_PROXYUSERPWD, login.c_str());
+  curl_easy_setopt(handle, CURLOPT_PROXYAUTH, m_schemes);
+}
+
+void ProxyChoice::Judge(const Outcome& outcome, const HttpRequestInfo& info) {
+  if (m_current.type == kDirect || !info.explicitProxy.empty()) return;
+  if (!outcome.asksForLogin && info.policy.skipProxyProblemCheck) return;
+
+  const auto answered = [&](long status) {
+    return outcome.status == status || outcome.connectStatus == status;
+  };
+  const bool tunnelOpen = outcome.connectStatus / 100 == 2;
+  const bool serverAnswered = tunnelOpen && outcome.status && !outcome.asksForProxyLogin;
+  if (serverAnswered) return;
+
+  const bool loginRefused = answered(401) || answered(407);
+  const bool proxySpeaks = outcome.asksForProxyLogin || !info.policy.proxyAuthPolicy;
+  const bool forbidden = answered(403) && (outcome.asksForLogin || outcome.asksForProxyLogin);
+  if (loginRefused ? proxySpeaks : forbidden) {
+    m_authNeeded = true;
+    if (outcome.loginSchemes != m_schemes && !m_schemeTried) m_otherScheme = m_schemeTried = true;
+    m_schemes = BestScheme(outcome.loginSchemes);
+    return;
+  }
+  if (outcome.status == 401) return;  // only servers answer so
+  if (outcome.requestLeft && !outcome.mayRepeat && !outcome.status) return;
+  MarkConnectionFailed();
+}
+
+void ProxyChoice::MarkConnectionFailed() {
+  m_connectionFailed = true;
+  m_authNeeded = false;
+}
+
+}  // namespace NV_webservice::httprequest

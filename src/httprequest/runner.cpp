@@ -1,0 +1,289 @@
+#include "httprequest/runner.h"
+
+#include <algorithm>
+
+#include "httprequest/buffer_sink.h"
+#include "httprequest/curl_request.h"
+#include "httprequest/http_request.h"
+#include "httprequest/request_types.h"
+#include "httprequest/transfer_log.h"
+#include "httprequest/worker.h"
+#include "platform/log.h"
+#include "platform/numbers.h"
+#include "platform/perf.h"
+
+namespace NV_webservice::httprequest {
+namespace {
+
+constexpr uint32_t kLargeTransfersFlag = 4;
+constexpr int32_t kDownloadByUrl = 96;
+
+/// Kinds and values of the transfer library's limits.
+constexpr int32_t kProxyNotice = 1, kAnswered = 1, kCancelled = 2;
+constexpr int32_t kSpeedLimit = 2, kOn = -1, kOff = 0;
+
+/// libcurl's code for one of the transfer library, whose own codes are negative.
+int32_t CurlCodeOf(int32_t code) {
+  if (code >= 0 && code <= 100) return code;
+  if (code == -12) return CURLE_WRITE_ERROR;
+  if (code == -11 || code == -10) return CURLE_READ_ERROR;
+  return CURLE_FAILED_INIT;
+}
+
+/// The number behind the "/" of "bytes 0-9/1000"; 0 when there is none.
+uint64_t TotalOf(const Welm::CStringT& contentRange) {
+  uint64_t total = 0;
+  const size_t slash = contentRange.find('/');
+  if (slash != contentRange.npos) {
+    Welm::ReadNumber(std::string_view(contentRange).substr(slash + 1), total);
+  }
+  return total;
+}
+
+bool IsChosen(const RequestTypeTraits& traits, const CHttpRequest& request) {
+  switch (traits.handOver) {
+    case RequestTypeTraits::kAlways:
+    case RequestTypeTraits::kEvenUnwatched:
+      return true;
+    case RequestTypeTraits::kWhenKept:
+      return request.GetResponseOptions().keepPartialFile != 0;
+    case RequestTypeTraits::kWhenTypedId:
+      return request.GetTypedRequestId() == traits.handOverTypedId;
+    case RequestTypeTraits::kWhenForced:
+      return false;
+  }
+  return false;
+}
+
+}  // namespace
+
+CNVHttpRequestRunner::CNVHttpRequestRunner(const Neighbours& neighbours)
+    : m_neighbours(neighbours) {}
+
+CNVHttpRequestRunner::~CNVHttpRequestRunner() {
+  if (m_worker) m_worker->Stop();
+  m_files.Stop();
+  if (m_neighbours.transfers) m_neighbours.transfers->Shutdown();
+}
+
+bool CNVHttpRequestRunner::StartWorker() {
+  if (m_worker) return true;
+  auto worker = std::make_unique<CNVHttpRequestThread>(CNVHttpRequestThread::Surroundings{
+      m_neighbours.proxies, m_files, m_finished, m_refusedLogins});
+  if (!m_files.Start() || !worker->Start()) return false;
+  m_worker = std::move(worker);
+  return true;
+}
+
+bool CNVHttpRequestRunner::ReadTLS(int32_t verifyKind, SSLVerifyInfo& info) {
+  return verifyKind && m_neighbours.sink->GetSSLVerifyInfo(info, verifyKind);
+}
+
+bool CNVHttpRequestRunner::AddRequest(CHttpRequest* request, int32_t verifyKind,
+                                      int32_t forceHandOver) {
+  if (!request || !m_neighbours.sink) return false;
+  SSLVerifyInfo tls;
+  if (ReadTLS(verifyKind, tls)) {
+    if (!request->IsOwnServiceURLForTLS()) tls.strict = tls.ocsp = 0;
+    request->ConfigureTLS(tls);
+  }
+  if (!HandOver(request, forceHandOver != 0)) {
+    if (!StartWorker()) return false;
+    if (request->GetDelay() > 0) {
+      const auto delay = Welm::TimeDelta::FromMilliseconds(request->GetDelay());
+      m_delayed.Add(request, request->m_createdAt + delay);
+    } else {
+      m_worker->AddRequest(request);
+    }
+  }
+  m_underWay.push_back(request);
+  return true;
+}
+
+bool CNVHttpRequestRunner::HandOver(CHttpRequest* request, bool forced) {
+  if (!m_neighbours.transfers) return false;
+  const RequestTypeTraits& traits = TraitsOf(request->m_type);
+  const bool always = traits.handOver == RequestTypeTraits::kEvenUnwatched;
+  const bool takesThisType = m_handOverMode == kLarge || (m_handOverMode == kDownloadsByUrl &&
+                                                          request->m_type == kDownloadByUrl);
+  const bool chosen = IsChosen(traits, *request);
+  if (!always && !(takesThisType && (chosen || forced))) return false;
+
+  request->Transfer().PrepareToLeave(m_neighbours.proxies, [] {});
+  return request->CreateTransferSession(*m_neighbours.transfers, this,
+                                        chosen ? traits.handOverFlags : 0,
+                                        always ? Welm::CStringT() : TransferKey());
+}
+
+bool CNVHttpRequestRunner::RunRequestSync(CHttpRequest* request, int32_t verifyKind) {
+  if (!request || !m_neighbours.sink) return false;
+  SSLVerifyInfo tls;
+  if (ReadTLS(verifyKind, tls)) request->ConfigureTLS(tls);
+  return request->PerformSync();
+}
+
+void CNVHttpRequestRunner::HeartBeat() {
+  if (!m_neighbours.sink) return;
+  const CWelmPerfTelemetryEventWStack scope("webservice", "CNVHttpRequestRunner::HeartBeat",
+                                            {.heartbeat = 25});
+  if (m_neighbours.transfers) m_neighbours.transfers->drain();
+  ProcessDelayRequests();
+  ReportProgress();
+  AskForLogins();
+  DeliverFinished();
+}
+
+void CNVHttpRequestRunner::ProcessDelayRequests() {
+  if (m_delayed.IsEmpty()) return;
+  for (CHttpRequest* request : m_delayed.TakeDue(Welm::Time::Now())) {
+    Welm::Log(Welm::LogLevel::Info,
+              "[CNVHttpRequestRunner::ProcessDelayRequests] the delay is over. Url: ",
+              MaskURL(request->GetURL()));
+    request->ClearDelay();
+    m_worker->AddRequest(request);
+  }
+}
+
+void CNVHttpRequestRunner::ReportProgress() {
+  // By index, since a listener may submit further requests.
+  for (size_t i = 0; i < m_underWay.size(); ++i) {
+    CHttpRequest* request = m_underWay[i];
+    request->ReportProgress();
+    if (WebSocketTransport* webSocket = request->Transfer().WebSocket()) webSocket->DeliverEvents();
+  }
+}
+
+void CNVHttpRequestRunner::AskForLogins() {
+  std::vector<ProxyInfo> refused = m_refusedLogins.TakeAll();
+  for (auto proxy = refused.begin(); proxy != refused.end(); ++proxy) {
+    const bool asked = std::find(refused.begin(), proxy, *proxy) != proxy;
+    if (asked) continue;
+    const bool newerStored = m_neighbours.proxies->ProxyAuthFailed(proxy->host, proxy->port,
+                                                                   proxy->user, proxy->password);
+    if (newerStored) m_worker->OnProxyAnswer({false, proxy->host, proxy->port});
+  }
+}
+
+void CNVHttpRequestRunner::DeliverFinished() {
+  for (CHttpRequest* request : m_finished.TakeAll()) {
+    std::erase(m_underWay, request);
+    request->SetReply(request->Transfer().TakeReply());
+    m_neighbours.sink->OnRequestFinished(request);
+  }
+}
+
+void CNVHttpRequestRunner::CancelRequest(const Welm::CStringT& id, int32_t code) {
+  if (id.empty()) return;
+  const auto request = std::ranges::find_if(
+      m_underWay, [&](const CHttpRequest* each) { return each->GetRequestID() == id; });
+  if (request != m_underWay.end()) {
+    CancelRequest(*request, code);
+  } else if (m_neighbours.transfers) {
+    m_neighbours.transfers->CancelRequest(id, code);  // one that its sessions made themselves
+  }
+}
+
+void CNVHttpRequestRunner::CancelRequest(CHttpRequest* request, int32_t code) {
+  if (std::ranges::find(m_underWay, request) == m_underWay.end()) return;
+  request->CloseConnection(code);
+  if (request->Transfer().IsHandedOver()) {
+    m_neighbours.transfers->CancelRequest(request->GetRequestID(), code);
+  } else if (!m_delayed.Take([&](CHttpRequest* each) { return each == request; }).empty()) {
+    request->Transfer().AfterEmitRequest(CURLE_OK);
+    m_finished.Post(request);
+  } else {
+    m_worker->EndClosedRequests();
+  }
+}
+
+void CNVHttpRequestRunner::PauseCurrentTransfers() {
+  if (m_worker) m_worker->HoldCurrentTransfer(true);
+}
+
+void CNVHttpRequestRunner::ResumeCurrentTransfers() {
+  if (m_worker) m_worker->HoldCurrentTransfer(false);
+}
+
+void CNVHttpRequestRunner::SetLimitFlag(int32_t on) {
+  if (m_neighbours.transfers) m_neighbours.transfers->SetLimit(kSpeedLimit, on ? kOn : kOff);
+}
+
+void CNVHttpRequestRunner::WaitForProxyDetection() {
+  if (m_worker) m_worker->WaitForProxyDetection();
+}
+
+void CNVHttpRequestRunner::OnProxyCredentialInput(int32_t cancelled) {
+  if (m_neighbours.transfers) {
+    m_neighbours.transfers->SetLimit(kProxyNotice, cancelled ? kCancelled : kAnswered);
+  }
+  if (m_worker) m_worker->OnProxyAnswer({cancelled != 0, "", 0});
+}
+
+void CNVHttpRequestRunner::SetFlags(uint32_t flags) {
+  m_flags = flags;
+  m_handOverMode = flags & kLargeTransfersFlag ? kLarge : kNone;
+}
+
+const Welm::CStringT& CNVHttpRequestRunner::TransferKey() {
+  return m_transferKey;
+}
+
+void CNVHttpRequestRunner::on_session_starting(Session*, CHttpRequest* request) {
+  if (request) request->AddProxyInfo();
+}
+
+void CNVHttpRequestRunner::on_session_cancelled(Session*, int32_t reason, CHttpRequest* request) {
+  if (!request) return;
+  request->CloseConnection(reason);
+  request->SetCurlResult(CURLE_OK);
+}
+
+int32_t CNVHttpRequestRunner::decide_on_failure(Session*, int32_t code, CHttpRequest* request) {
+  if (!request) return kGiveUp;
+  request->SetCurlResult(code >= 0 && code <= 100 ? code : CURLE_FAILED_INIT);
+  CNVCUrlRequest& transfer = request->Transfer();
+  switch (transfer.AfterAttempt()) {
+    case CNVCUrlRequest::kDeliver:
+      return kGiveUp;
+    case CNVCUrlRequest::kAskForProxyLogin:
+      m_refusedLogins.Post(transfer.Proxy().Current());
+      return kWaitForProxyLogin;
+    case CNVCUrlRequest::kRetryNow:
+    case CNVCUrlRequest::kRequeue:
+      request->AddProxyInfo();
+  }
+  return kRetryNow;
+}
+
+void CNVHttpRequestRunner::on_session_ended(Session* session, int32_t code, CHttpRequest* request) {
+  if (!session || !request || session->m_resultState == Session::kResultRecorded) return;
+  request->SetCurlResult(CurlCodeOf(code));
+}
+
+void CNVHttpRequestRunner::on_cancel_finished(Session* session, int32_t reason,
+                                              CHttpRequest* request) {
+  on_session_finished(session, reason, request);
+}
+
+void CNVHttpRequestRunner::on_session_finished(Session*, int32_t, CHttpRequest* request) {
+  if (!request) return;
+  request->Transfer().Finish();
+  m_finished.Post(request);
+}
+
+void CNVHttpRequestRunner::on_headers_complete(commuter::commuter_handle*, CHttpRequest* request) {
+  if (!request || request->m_type != kDownloadToBuffer) return;
+  IBufferSink* sink = request->GetRequestInfo().bufferSink;
+  if (!sink) return;
+  sink->OnBufferTotalSize(request->GetRequestID(),
+                          TotalOf(request->Transfer().ReplyHeader("Content-Range")));
+}
+
+void CNVHttpRequestRunner::on_handle_resumed(commuter::commuter_handle*, int32_t notice,
+                                             CHttpRequest* request) {
+  if (!request || !notice) return;
+  if (notice == kCancelled) request->MarkProxyConnectionFailed();
+  request->AddProxyInfo();
+}
+
+}  // namespace NV_webservice::httprequest

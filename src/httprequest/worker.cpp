@@ -1,0 +1,299 @@
+#include "httprequest/worker.h"
+
+#include <algorithm>
+#include <system_error>
+#include <utility>
+
+#include "httprequest/curl_request.h"
+#include "httprequest/http_request.h"
+#include "httprequest/request_types.h"
+#include "platform/log.h"
+
+namespace NV_webservice::httprequest {
+namespace {
+
+using std::chrono::milliseconds;
+
+constexpr auto kLongestWait = milliseconds(1000);
+constexpr auto kAskAgainAfter = milliseconds(30);
+constexpr auto kRefusedFor = milliseconds(150);
+
+constexpr long kMostConnections = 350;
+constexpr long kMostConnectionsToHost = 20;
+
+bool IsClosed(CHttpRequest* request) {
+  return request->Transfer().IsCloseWished();
+}
+
+void Remove(std::vector<CHttpRequest*>& list, CHttpRequest* request) {
+  const auto place = std::ranges::find(list, request);
+  if (place == list.end()) return;
+  *place = list.back();
+  list.pop_back();
+}
+
+}  // namespace
+
+CNVHttpRequestThread::~CNVHttpRequestThread() {
+  Stop();
+}
+
+bool CNVHttpRequestThread::Start() {
+  m_multi = curl_multi_init();
+  if (!m_multi) return false;
+  curl_multi_setopt(m_multi, CURLMOPT_MAXCONNECTS, kMostConnections);
+  curl_multi_setopt(m_multi, CURLMOPT_MAX_TOTAL_CONNECTIONS, kMostConnections);
+  curl_multi_setopt(m_multi, CURLMOPT_MAX_HOST_CONNECTIONS, kMostConnectionsToHost);
+  try {
+    m_thread = std::thread([this] { ThreadProc(); });
+  } catch (const std::system_error&) {
+    return false;
+  }
+  return true;
+}
+
+void CNVHttpRequestThread::Stop() {
+  m_stop = true;
+  if (m_thread.joinable()) {
+    Wake();
+    m_thread.join();
+  }
+  for (CHttpRequest* request : m_running) {
+    curl_multi_remove_handle(m_multi, request->Transfer().Handle());
+  }
+  m_running.clear();
+  if (m_multi) curl_multi_cleanup(std::exchange(m_multi, nullptr));
+}
+
+void CNVHttpRequestThread::Wake() {
+  curl_multi_wakeup(m_multi);
+}
+
+void CNVHttpRequestThread::AddRequest(CHttpRequest* request) {
+  request->Transfer().PrepareToLeave(m_around.proxies, [this] { Wake(); });
+  if (m_new.Post(request)) Wake();
+}
+
+void CNVHttpRequestThread::EndClosedRequests() {
+  m_someClosed = true;
+  Wake();
+}
+
+void CNVHttpRequestThread::HoldCurrentTransfer(bool hold) {
+  m_hold = hold;
+  Wake();
+}
+
+void CNVHttpRequestThread::WaitForProxyDetection() {
+  m_waitForDetection = true;
+}
+
+void CNVHttpRequestThread::OnProxyAnswer(const ProxyAnswer& answer) {
+  m_answers.Post(answer);
+  Wake();
+}
+
+void CNVHttpRequestThread::ThreadProc() {
+  while (!m_stop) {
+    Wait();
+    TakeNewRequests();
+    TakeAnswers();
+    TakeClosedRequests();
+    TakeDueRequests();
+    HoldOrResume();
+    int running = 0;
+    curl_multi_perform(m_multi, &running);
+    TakeFinishedTransfers();
+    ServiceWebSockets();
+  }
+}
+
+void CNVHttpRequestThread::Wait() {
+  auto longest = kLongestWait;
+  if (!m_taken.empty()) longest = kAskAgainAfter;
+  if (!m_waiting.IsEmpty()) {
+    const auto untilDue = std::chrono::ceil<milliseconds>(m_waiting.NextDue() - Clock::now());
+    longest = std::clamp(untilDue, milliseconds(0), longest);
+  }
+
+  // libcurl doesn't watch the sockets of connections that it only opened.
+  m_sockets.clear();
+  for (CHttpRequest* request : m_webSockets) {
+    const WebSocketTransport& transport = *request->Transfer().WebSocket();
+    const int socket = transport.GetActiveSocket(request->Transfer().Handle());
+    const int events =
+        transport.IsSendBlocked() ? CURL_WAIT_POLLIN | CURL_WAIT_POLLOUT : CURL_WAIT_POLLIN;
+    m_sockets.push_back({socket, short(events), 0});
+  }
+  curl_multi_poll(m_multi, m_sockets.data(), unsigned(m_sockets.size()), int(longest.count()),
+                  nullptr);
+}
+
+void CNVHttpRequestThread::ServiceWebSockets() {
+  for (size_t i = 0; i < m_webSockets.size(); ++i) {
+    CNVCUrlRequest& transfer = m_webSockets[i]->Transfer();
+    const bool readable = i < m_sockets.size() && m_sockets[i].revents & CURL_WAIT_POLLIN;
+    transfer.WebSocket()->CheckWebSocketData(transfer.Handle(), readable);
+  }
+}
+
+void CNVHttpRequestThread::TakeNewRequests() {
+  for (CHttpRequest* request : m_new.TakeAll()) m_taken.push_back(request);
+  if (m_taken.empty() || !MayStart()) return;
+  for (CHttpRequest* request : std::exchange(m_taken, {})) Begin(request);
+}
+
+bool CNVHttpRequestThread::MayStart() const {
+  return !m_waitForDetection || !m_around.proxies || m_around.proxies->IsDetected();
+}
+
+void CNVHttpRequestThread::TakeDueRequests() {
+  if (m_waiting.IsEmpty()) return;
+  for (CHttpRequest* request : m_waiting.TakeDue(Clock::now())) Send(request);
+}
+
+void CNVHttpRequestThread::Begin(CHttpRequest* request) {
+  CNVCUrlRequest& transfer = request->Transfer();
+  if (transfer.IsCloseWished()) {
+    transfer.AfterEmitRequest(CURLE_OK);
+    return Deliver(request);
+  }
+  if (!transfer.HasFilesToOpen()) return Send(request);
+
+  const bool posted = m_around.files.Post([this, request] {
+    if (m_stop) return;
+    if (!request->Transfer().OpenFiles()) {
+      m_around.finished.Post(request);
+    } else if (m_new.Post(request)) {
+      Wake();
+    }
+  });
+  if (!posted) Refuse(request, CURLE_READ_ERROR);
+}
+
+void CNVHttpRequestThread::Send(CHttpRequest* request) {
+  CNVCUrlRequest& transfer = request->Transfer();
+  const ProxyChoice::Way way = transfer.AddProxyInfo();
+  if (way == ProxyChoice::kAskAgain) {
+    return m_waiting.Add(request, Clock::now() + kAskAgainAfter);
+  }
+  if (way == ProxyChoice::kRefused) {
+    // Asked twice, since the first proxy may just be turning up.
+    const bool again = transfer.Reply().curlCode == CURLE_UNSUPPORTED_PROTOCOL;
+    if (again) return Refuse(request, CURLE_UNSUPPORTED_PROTOCOL);
+    transfer.Fail(CURLE_UNSUPPORTED_PROTOCOL);
+    return m_waiting.Add(request, Clock::now() + kRefusedFor);
+  }
+  if (!transfer.Handle() || curl_multi_add_handle(m_multi, transfer.Handle()) != CURLM_OK) {
+    return Refuse(request, CURLE_FAILED_INIT);
+  }
+  m_running.push_back(request);
+}
+
+void CNVHttpRequestThread::Refuse(CHttpRequest* request, CURLcode reason) {
+  request->Transfer().Fail(reason);
+  Deliver(request);
+}
+
+void CNVHttpRequestThread::TakeFinishedTransfers() {
+  int left = 0;
+  while (const CURLMsg* message = curl_multi_info_read(m_multi, &left)) {
+    if (message->msg != CURLMSG_DONE) continue;
+    const CURLcode result = message->data.result;
+    char* transfer = nullptr;
+    curl_easy_getinfo(message->easy_handle, CURLINFO_PRIVATE, &transfer);
+    OnTransferDone(reinterpret_cast<CNVCUrlRequest*>(transfer)->Owner(), result);
+  }
+}
+
+void CNVHttpRequestThread::OnTransferDone(CHttpRequest* request, CURLcode result) {
+  CNVCUrlRequest& transfer = request->Transfer();
+  if (transfer.WebSocket() && result == CURLE_OK) {
+    transfer.WebSocket()->SendWebSocketUpgrade(transfer.Handle());
+    m_webSockets.push_back(request);
+    return;  // it stays in the multi handle, which keeps its connection
+  }
+
+  Detach(request);
+  transfer.AfterEmitRequest(result);
+  switch (transfer.AfterAttempt()) {
+    case CNVCUrlRequest::kDeliver:
+      return Deliver(request);
+    case CNVCUrlRequest::kRetryNow:
+      return Send(request);
+    case CNVCUrlRequest::kRequeue:
+      return m_waiting.Add(request, Clock::now() + kAskAgainAfter);
+    case CNVCUrlRequest::kAskForProxyLogin:
+      m_parked.push_back(request);
+      m_around.refusedLogins.Post(transfer.Proxy().Current());
+  }
+}
+
+void CNVHttpRequestThread::Detach(CHttpRequest* request) {
+  if (m_held == request) {
+    m_held = nullptr;
+  } else {
+    curl_multi_remove_handle(m_multi, request->Transfer().Handle());
+  }
+  Remove(m_running, request);
+  Remove(m_webSockets, request);
+}
+
+void CNVHttpRequestThread::Deliver(CHttpRequest* request) {
+  const auto finish = [request, &finished = m_around.finished] {
+    request->Transfer().Finish();
+    finished.Post(request);
+  };
+  if (!request->Transfer().IsSlowToFinish() || !m_around.files.Post(finish)) finish();
+}
+
+void CNVHttpRequestThread::TakeClosedRequests() {
+  if (!m_someClosed.exchange(false)) return;
+  std::vector<CHttpRequest*> closed = m_waiting.Take(IsClosed);
+  for (auto* list : {&m_taken, &m_running, &m_parked}) {
+    std::ranges::copy_if(*list, std::back_inserter(closed), IsClosed);
+  }
+  for (CHttpRequest* request : closed) {
+    if (std::ranges::find(m_running, request) != m_running.end()) Detach(request);
+    Remove(m_taken, request);
+    Remove(m_parked, request);
+    request->Transfer().AfterEmitRequest(CURLE_OK);
+    Deliver(request);
+  }
+}
+
+void CNVHttpRequestThread::TakeAnswers() {
+  for (const ProxyAnswer& answer : m_answers.TakeAll()) {
+    std::vector<CHttpRequest*> others;
+    for (CHttpRequest* request : std::exchange(m_parked, {})) {
+      ProxyChoice& proxy = request->Transfer().Proxy();
+      const bool isMeant = answer.host.empty() || (answer.host == proxy.Current().host &&
+                                                   answer.port == proxy.Current().port);
+      if (!isMeant) {
+        others.push_back(request);
+        continue;
+      }
+      if (answer.cancelled) proxy.MarkConnectionFailed();
+      Send(request);
+    }
+    m_parked.insert(m_parked.end(), others.begin(), others.end());
+  }
+}
+
+/// A transfer that is held starts again from its beginning.
+void CNVHttpRequestThread::HoldOrResume() {
+  const bool hold = m_hold;
+  if (hold == (m_held != nullptr)) return;
+  if (!hold) {
+    curl_multi_add_handle(m_multi, std::exchange(m_held, nullptr)->Transfer().Handle());
+    return;
+  }
+  const auto current = std::ranges::find_if(m_running, [](const CHttpRequest* request) {
+    return TraitsOf(request->m_type).currentTransfer;
+  });
+  if (current == m_running.end()) return;
+  m_held = *current;
+  curl_multi_remove_handle(m_multi, m_held->Transfer().Handle());
+}
+
+}  // namespace NV_webservice::httprequest

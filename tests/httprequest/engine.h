@@ -1,0 +1,48 @@
+// An engine with its owner, for tests: requests go out and come back through the real runner.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <thread>
+#include <vector>
+
+#include "httprequest/http_request.h"
+#include "httprequest/runner.h"
+
+using namespace NV_webservice::httprequest;
+
+class Engine : public INVHttpRequestRunnerSink {
+ public:
+  explicit Engine(IProxyQuestions* proxies = nullptr,
+                  commuter::ITransferLibrary* transfers = nullptr)
+      : runner(std::make_unique<CNVHttpRequestRunner>(
+            CNVHttpRequestRunner::Neighbours{this, proxies, transfers})) {}
+
+  void OnRequestFinished(CHttpRequest* request) override { finished.push_back(request); }
+  bool GetSSLVerifyInfo(SSLVerifyInfo& info, int32_t) override {
+    info = tls;
+    return true;
+  }
+
+  /// Ticks until `condition` holds; false after 20 seconds.
+  bool TickUntil(const std::function<bool()>& condition) {
+    const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+    while (!condition()) {
+      if (std::chrono::steady_clock::now() > deadline) return false;
+      runner->HeartBeat();
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    return true;
+  }
+
+  /// Submits the request and waits until it comes back.
+  bool Run(CHttpRequest& request) {
+    const size_t before = finished.size();
+    return runner->AddRequest(&request, 1) && TickUntil([&] { return finished.size() > before; }) &&
+           finished.back() == &request;
+  }
+
+  SSLVerifyInfo tls;
+  std::vector<CHttpRequest*> finished;  // in the order in which they came back
+  std::unique_ptr<CNVHttpRequestRunner> runner;
+};
