@@ -22,12 +22,12 @@ void TakePart(CURLU* url, CURLUPart part, Welm::CStringT& target) {
   target = text;
 }
 
-bool IsSameOrBelow(std::string_view host, std::string_view domain) {
-  return host == domain || (host.ends_with(domain) && !domain.empty() &&
-                            host[host.size() - domain.size() - 1] == '.');
-}
-
 }  // namespace
+
+bool IsSameOrBelow(std::string_view host, std::string_view domain) {
+  return !domain.empty() && host.ends_with(domain) &&
+         (host.size() == domain.size() || host[host.size() - domain.size() - 1] == '.');
+}
 
 bool SplitURL(const Welm::CStringT& url, Welm::CStringT& scheme, Welm::CStringT& host,
               Welm::CStringT& path, Welm::CStringT& query) {

@@ -10,6 +10,9 @@ namespace NV_webservice::httprequest {
 bool SplitURL(const Welm::CStringT& url, Welm::CStringT& scheme, Welm::CStringT& host,
               Welm::CStringT& path, Welm::CStringT& query);
 
+/// Whether the host is that domain or lies below it. Case matters.
+bool IsSameOrBelow(std::string_view host, std::string_view domain);
+
 /// Whether a request to this URL reaches one of the product's own servers.
 bool IsQuroServiceUrl(const Welm::CStringT& url);
 
