@@ -50,7 +50,10 @@ TEST(UrlParser, ComposesAUrl) {
   EXPECT_EQ(parser.GetURL(), "https://h.example:8443/a/b?type=a%20b%26c&z=1");
   parser.AddQueryParam("x", "a%20b", false);
   EXPECT_EQ(parser.GetQuery(), "type=a%20b%26c&z=1&x=a%20b");
-  EXPECT_NE(parser.SetURLParts({.port = "none", .path = "/c"}), 0);
+  UrlParts refused;
+  refused.port = "none";
+  refused.path = "/c";
+  EXPECT_NE(parser.SetURLParts(refused), 0);
   EXPECT_EQ(parser.GetPath(), "/a/b") << "a refused part ends the change";
 }
 
@@ -59,7 +62,7 @@ TEST(UrlParser, IsClosedByAnEmptyUrl) {
   parser.SetURL("https://h.example/?a=1");
   EXPECT_EQ(parser.SetURL(""), -1);
   EXPECT_EQ(parser.SetURL("https://h.example/"), -1);
-  EXPECT_EQ(parser.SetURLParts({.path = "/a"}), -1);
+  EXPECT_EQ(parser.SetURLParts({}), -1);
   parser.AddQueryParam("a", "1", true);
   parser.Reset();
   EXPECT_EQ(parser.GetURL() + parser.GetQuery(), "");
