@@ -217,7 +217,7 @@ void CNVCUrlRequest::Finish() {
   if (Succeeded() && m_reply.body.find("SUCCESS;") != std::string::npos) {
     MarkUploadedLogs(m_info.uploadFiles);
   }
-  ReleaseForm();
+  m_formParts.reset();
 }
 
 void CNVCUrlRequest::Fail(CURLcode reason) {

@@ -76,11 +76,7 @@ class CNVCUrlRequest {
   void Finish();
   HttpReply TakeReply();
   /// Frees the form and closes its files.
-  void ReleaseForm() {
-    m_formParts.reset();
-    m_form.Close();
-    m_filesOpened = false;
-  }
+  void ReleaseForm() { m_formParts.reset(); }
   /// The request ends without a reply.
   void Fail(CURLcode reason);
 

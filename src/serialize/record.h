@@ -4,6 +4,9 @@
 #include <google/protobuf/repeated_field.h>
 #include <google/protobuf/repeated_ptr_field.h>
 
+#include <algorithm>
+#include <iterator>
+
 #include "optional_field.h"
 #include "serialize/how.h"
 
@@ -23,6 +26,11 @@ bool Filled(const T& value) {
 template <class N, class T>
 void Append(const Numbers<N>& from, std::vector<T>& to) {
   to.insert(to.end(), from.begin(), from.end());
+}
+
+template <class N, class T>
+void AppendIf(const Numbers<N>& from, std::vector<T>& to, auto wanted) {
+  std::copy_if(from.begin(), from.end(), std::back_inserter(to), wanted);
 }
 
 template <class M, class T>

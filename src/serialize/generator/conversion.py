@@ -6,6 +6,10 @@ def within(member, value):
     return ' && '.join(f'{value} {sign} {bound}' for sign, bound in bounds if bound)
 
 
+def test_of(member):
+    return f'[](auto v) {{ return {within(member, "v")}; }}'
+
+
 def read(member, m):
     """`m` is the message that holds the field: the record's own, or the sub-message of its group."""
     field, target = member.field, f'r.{member.name}'
@@ -55,7 +59,10 @@ def read_one(member, value):
 def read_list(member, value, target):
     if member.inner:
         value += f'.{member.inner.accessor}()'
-    return f'{"AppendLatest" if member.has("latest") else "Append"}({value}, {target}{".Fill()" * member.has("optional")});'
+    target += '.Fill()' * member.has('optional')
+    if member.least is not None:
+        return f'AppendIf({value}, {target}, {test_of(member)});'
+    return f'{"AppendLatest" if member.has("latest") else "Append"}({value}, {target});'
 
 
 def keeps_zeros(member):
@@ -88,7 +95,7 @@ def write_list(member, m, value, how):
         target += f'->mutable_{member.inner.accessor}()'
     if member.least is None:
         return f'Put({value}, {target}, {how});'
-    return f'PutIf({value}, {target}, [](auto v) {{ return {within(member, "v")}; }});'
+    return f'PutIf({value}, {target}, {test_of(member)});'
 
 
 def written_when(member, source, value):
