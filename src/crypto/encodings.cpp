@@ -35,16 +35,24 @@ Welm::CStringT ToBase64(std::string_view bytes) {
 }
 
 bool FromBase64(std::string_view text, std::string& bytes) {
-  const size_t last = text.find_last_not_of(" \t\r\n");
-  text = text.substr(0, last + 1);
+  std::string decoded;
+  size_t padding = 0;
+  if (!FromPaddedBase64(text, decoded, padding)) return false;
+  decoded.resize(decoded.size() - padding);
+  bytes = std::move(decoded);
+  return true;
+}
+
+bool FromPaddedBase64(std::string_view text, std::string& bytes, size_t& padding) {
+  text = text.substr(0, text.find_last_not_of(" \t\r\n") + 1);
   if (text.size() > INT_MAX) return false;
 
   std::string decoded(text.size() / 4 * 3, 0);
   const int count = EVP_DecodeBlock(Bytes(decoded), Bytes(text), int(text.size()));
   if (count < 0) return false;
-  const size_t padding = text.size() - (text.find_last_not_of('=') + 1);
-  decoded.resize(count - std::min<size_t>(padding, 3));
+  decoded.resize(count);
   bytes = std::move(decoded);
+  padding = std::min<size_t>(text.size() - (text.find_last_not_of('=') + 1), 3);
   return true;
 }
 
@@ -68,15 +76,15 @@ Welm::CStringT UrlEscape(std::string_view text) {
 }
 
 bool UrlUnescape(std::string_view escaped, std::string& text, bool plusAsSpace) {
-  text.clear();
-  if (escaped.empty()) return true;
-  if (escaped.size() > INT_MAX) return false;
-  int length = 0;
-  const CurlText plain(curl_easy_unescape(nullptr, escaped.data(), int(escaped.size()), &length));
-  if (!plain) return false;
-  text = plain.get();
+  CurlText plain;
+  if (!escaped.empty() && escaped.size() <= INT_MAX) {
+    int length = 0;
+    plain.reset(curl_easy_unescape(nullptr, escaped.data(), int(escaped.size()), &length));
+  }
+  const bool done = plain || escaped.empty();
+  text = plain ? plain.get() : "";
   if (plusAsSpace) Replace(text, "+", " ");
-  return true;
+  return done;
 }
 
 bool HideLocalText(std::string_view text, std::string& hidden) {

@@ -12,6 +12,8 @@ namespace crypto {
 Welm::CStringT ToBase64(std::string_view bytes);
 /// False for what is no Base64; `bytes` is then left alone. Blanks around the text don't matter.
 bool FromBase64(std::string_view text, std::string& bytes);
+/// Leaves the zero bytes that "=" stands for at the end; `padding` is their count.
+bool FromPaddedBase64(std::string_view text, std::string& bytes, size_t& padding);
 
 /// The same with "-" and "_" in place of "+" and "/", and without "=".
 Welm::CStringT ToBase64Url(std::string_view bytes);

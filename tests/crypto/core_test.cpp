@@ -3,6 +3,7 @@
 #include "crypto/core/ciphers.h"
 #include "crypto/core/gzip.h"
 #include "crypto/core/hashes.h"
+#include "crypto/core/hkdf.h"
 #include "crypto/core/rsa.h"
 #include "tests/crypto/openssl_command.h"
 
@@ -29,13 +30,19 @@ TEST(Hashes, KnownValues) {
   }
 
   // RFC 5869, cases 1 and 3.
-  std::string key;
-  ASSERT_TRUE(crypto::Hkdf(std::string(22, '\x0b'), Counting(13), Counting(10, 0xf0), 42, key));
-  EXPECT_EQ(crypto::ToHex(key),
-            "3cb25f25faacd57a90434f64d0362f2a2d2d0a90cf1a5a4c5db02d56ecc4c5bf34007208d5b887185865");
-  ASSERT_TRUE(crypto::Hkdf(std::string(22, '\x0b'), "", "", 42, key));
-  EXPECT_EQ(crypto::ToHex(key),
-            "8da4e775a563c18f715f802a063c5a31b8a11f5c5ee1879ec3454e5f3c738d2d9d201395faa4b61a96c8");
+  const struct {
+    std::string salt, info;
+    const char* key;
+  } keys[] = {
+      {Counting(13), Counting(10, 0xf0),
+       "3cb25f25faacd57a90434f64d0362f2a2d2d0a90cf1a5a4c5db02d56ecc4c5bf34007208d5b887185865"},
+      {"", "",
+       "8da4e775a563c18f715f802a063c5a31b8a11f5c5ee1879ec3454e5f3c738d2d9d201395faa4b61a96c8"}};
+  for (const auto& c : keys) {
+    unsigned char key[42];
+    ASSERT_TRUE(HkdfSha256(std::string(22, '\x0b'), c.salt, c.info, key, sizeof key));
+    EXPECT_EQ(crypto::ToHex({reinterpret_cast<char*>(key), sizeof key}), c.key);
+  }
 }
 
 TEST(Hashes, AChainIsOneDigestAfterTheOther) {

@@ -2,7 +2,6 @@
 
 #include <fcntl.h>
 #include <openssl/core_names.h>
-#include <openssl/kdf.h>
 #include <openssl/params.h>
 #include <openssl/rand.h>
 
@@ -12,14 +11,6 @@
 namespace crypto {
 namespace {
 
-OSSL_PARAM BytesParameter(const char* name, std::string_view bytes) {
-  return OSSL_PARAM_construct_octet_string(name, const_cast<char*>(bytes.data()), bytes.size());
-}
-
-OSSL_PARAM TextParameter(const char* name, const char* text) {
-  return OSSL_PARAM_construct_utf8_string(name, const_cast<char*>(text), 0);
-}
-
 /// One key for any number of messages: preparing it is most of the work for a short one.
 class Hmac {
  public:
@@ -27,8 +18,10 @@ class Hmac {
     // Looking the algorithm up takes longer than using it.
     static EVP_MAC* const algorithm = EVP_MAC_fetch(nullptr, "HMAC", nullptr);
     m_context.reset(EVP_MAC_CTX_new(algorithm));
-    const OSSL_PARAM parameters[] = {TextParameter(OSSL_MAC_PARAM_DIGEST, "SHA256"),
-                                     OSSL_PARAM_construct_end()};
+    char digest[] = "SHA256";
+    const OSSL_PARAM parameters[] = {
+        OSSL_PARAM_construct_utf8_string(OSSL_MAC_PARAM_DIGEST, digest, 0),
+        OSSL_PARAM_construct_end()};
     // A null key would stand for none given.
     EVP_MAC_init(m_context.get(), Bytes(key.data() ? key : ""), key.size(), parameters);
   }
@@ -65,11 +58,15 @@ void Sha256Stream::Finish(std::string& digest) {
 }
 
 Welm::CStringT Sha256(std::string_view bytes) {
+  Welm::CStringT digest;
+  Sha256(bytes, digest);
+  return digest;
+}
+
+void Sha256(std::string_view bytes, std::string& digest) {
   Sha256Stream stream;
   stream.Add(bytes);
-  Welm::CStringT digest;
   stream.Finish(digest);
-  return digest;
 }
 
 bool Sha256File(const std::string& path, std::string& digest,
@@ -115,19 +112,6 @@ bool HmacChain(std::string_view key, std::string_view start, uint32_t rounds, st
   while (--rounds > 0) hmac.Digest(value, value);
   out.assign(value);
   return true;
-}
-
-bool Hkdf(std::string_view secret, std::string_view salt, std::string_view info, size_t length,
-          std::string& key) {
-  static EVP_KDF* const algorithm = EVP_KDF_fetch(nullptr, "HKDF", nullptr);
-  const std::unique_ptr<EVP_KDF_CTX, OpensslFree<EVP_KDF_CTX_free>> context(
-      EVP_KDF_CTX_new(algorithm));
-  const OSSL_PARAM parameters[] = {
-      TextParameter(OSSL_KDF_PARAM_DIGEST, "SHA256"), BytesParameter(OSSL_KDF_PARAM_KEY, secret),
-      BytesParameter(OSSL_KDF_PARAM_SALT, salt), BytesParameter(OSSL_KDF_PARAM_INFO, info),
-      OSSL_PARAM_construct_end()};
-  key.resize(length);
-  return EVP_KDF_derive(context.get(), Bytes(key), length, parameters) == 1;
 }
 
 bool RandomBytes(size_t count, std::string& bytes) {

@@ -15,6 +15,8 @@ namespace crypto {
 constexpr size_t kDigestLength = 32;
 
 Welm::CStringT Sha256(std::string_view bytes);
+/// For a digest that is a key: no copy of it is left in memory.
+void Sha256(std::string_view bytes, std::string& digest);
 
 /// The digest of a text that comes in pieces.
 class Sha256Stream {
@@ -43,10 +45,6 @@ Welm::CStringT HmacSha256(std::string_view message, std::string_view key);
 /// `start` hashed under the key, the result hashed again, and so on. False when any of them is
 /// empty or 0.
 bool HmacChain(std::string_view key, std::string_view start, uint32_t rounds, std::string& out);
-
-/// HKDF with SHA-256; an empty salt counts as 32 zero bytes.
-bool Hkdf(std::string_view secret, std::string_view salt, std::string_view info, size_t length,
-          std::string& key);
 
 /// False when the system has no randomness to give.
 bool RandomBytes(size_t count, std::string& bytes);

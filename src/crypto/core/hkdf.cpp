@@ -14,7 +14,9 @@ struct Free {
 };
 
 OSSL_PARAM Octets(const char* name, std::string_view bytes) {
-  return OSSL_PARAM_construct_octet_string(name, const_cast<char*>(bytes.data()), bytes.size());
+  // Null would not stand for an empty salt, but for a mistake.
+  const char* const data = bytes.empty() ? "" : bytes.data();
+  return OSSL_PARAM_construct_octet_string(name, const_cast<char*>(data), bytes.size());
 }
 
 }  // namespace

@@ -13,9 +13,20 @@ KeyPtr ReadPublicKey(std::string_view der) {
   return KeyPtr(d2i_PUBKEY(nullptr, &at, long(der.size())));
 }
 
-KeyPtr ReadPrivateKey(int type, std::string_view der) {
+KeyPtr ReadRsaKey(std::string_view der) {
   const unsigned char* at = Bytes(der);
-  return KeyPtr(d2i_PrivateKey(type, nullptr, &at, long(der.size())));
+  return KeyPtr(d2i_PrivateKey(EVP_PKEY_RSA, nullptr, &at, long(der.size())));
+}
+
+KeyPtr ReadEcKey(const char* curve, std::string_view der) {
+  // PKCS#8 names the curve outside the key, so the key itself may leave it out.
+  const std::unique_ptr<PKCS8_PRIV_KEY_INFO, OpensslFree<PKCS8_PRIV_KEY_INFO_free>> wrapped(
+      PKCS8_PRIV_KEY_INFO_new());
+  void* const bytes = OPENSSL_memdup(der.data(), der.size());
+  PKCS8_pkey_set0(wrapped.get(), OBJ_nid2obj(NID_X9_62_id_ecPublicKey), 0, V_ASN1_OBJECT,
+                  OBJ_txt2obj(curve, 0), static_cast<unsigned char*>(bytes), int(der.size()));
+  KeyPtr key(EVP_PKCS82PKEY(wrapped.get()));
+  return IsOnCurve(key.get(), curve) ? std::move(key) : nullptr;
 }
 
 KeyPtr ReadPrivateKeyPem(std::string_view pem, std::string_view passPhrase) {
@@ -35,6 +46,14 @@ KeyPtr KeyFromPoint(const char* curve, std::string_view point) {
   return KeyPtr(key);
 }
 
+std::string PointOf(EVP_PKEY* key) {
+  unsigned char* point = nullptr;
+  const size_t length = EVP_PKEY_get1_encoded_public_key(key, &point);
+  std::string bytes(reinterpret_cast<char*>(point), length);
+  OPENSSL_free(point);
+  return bytes;
+}
+
 bool IsOnCurve(const EVP_PKEY* key, const char* curve) {
   char name[64] = "";
   return key && EVP_PKEY_is_a(key, "EC") &&
@@ -48,7 +67,7 @@ int GivePassPhrase(char* buffer, int size, int, void* passPhrase) {
   return int(text->size());
 }
 
-bool Ecdh(EVP_PKEY* own, EVP_PKEY* peer, std::string& secret) {
+bool EcdhSharedSecret(EVP_PKEY* own, EVP_PKEY* peer, std::string& secret) {
   const KeyContextPtr context(EVP_PKEY_CTX_new(own, nullptr));
   size_t length = 0;
   if (!context || EVP_PKEY_derive_init(context.get()) != 1 ||
