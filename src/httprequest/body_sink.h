@@ -37,7 +37,6 @@ class BodySink {
 };
 
 /// The sink that the description asks for.
-std::unique_ptr<BodySink> MakeBodySink(const HttpRequestInfo& info,
-                                       const Welm::CStringT& requestId);
+std::unique_ptr<BodySink> MakeBodySink(const HttpRequestInfo& info);
 
 }  // namespace NV_webservice::httprequest

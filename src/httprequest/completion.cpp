@@ -217,7 +217,7 @@ void CNVCUrlRequest::Finish() {
   if (Succeeded() && m_reply.body.find("SUCCESS;") != std::string::npos) {
     MarkUploadedLogs(m_info.uploadFiles);
   }
-  m_formParts.reset();
+  ReleaseForm();
 }
 
 void CNVCUrlRequest::Fail(CURLcode reason) {

@@ -10,6 +10,7 @@ namespace {
 
 constexpr long kUsualTimeout = 120;  // seconds
 constexpr size_t kLargeBody = 131'072;
+constexpr long kDownloadBuffer = 524'288;
 constexpr int kMostAttempts = 7;
 
 constexpr const char* kContentTypes[] = {
@@ -166,7 +167,8 @@ bool CNVCUrlRequest::BeforeEmitRequest() {
     return true;
   }
 
-  if (!m_body) m_body = MakeBodySink(m_info, m_request.GetRequestID());
+  if (!m_body) m_body = MakeBodySink(m_info);
+  if (m_info.downloadToFile) curl_easy_setopt(handle, CURLOPT_BUFFERSIZE, kDownloadBuffer);
   const bool isLong = SetBody() || (m_info.downloadToFile && !m_info.localPath.empty());
   SetTimeouts(isLong ? 0 : kUsualTimeout);
   if (m_watched) curl_easy_setopt(handle, CURLOPT_TIMEOUT, 0L);

@@ -76,7 +76,11 @@ class CNVCUrlRequest {
   void Finish();
   HttpReply TakeReply();
   /// Frees the form and closes its files.
-  void ReleaseForm() { m_formParts.reset(); }
+  void ReleaseForm() {
+    m_formParts.reset();
+    m_form.Close();
+    m_filesOpened = false;
+  }
   /// The request ends without a reply.
   void Fail(CURLcode reason);
 

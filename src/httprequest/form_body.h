@@ -3,9 +3,11 @@
 
 #include <curl/curl.h>
 
+#include <memory>
 #include <string>
 #include <vector>
 
+#include "httprequest/body_streams.h"
 #include "httprequest/request_info.h"
 
 namespace NV_webservice::httprequest {
@@ -23,6 +25,9 @@ class FormBody {
   /// Opens and hashes the files, once. False when one can't be read: the request then fails with
   /// libcurl's code 26, before anything is sent.
   bool Open();
+  /// Closes the files, so that they can be deleted.
+  void Close() { m_files.clear(); }
+
   /// Header lines that tell size and hash of the files. After `Open`.
   const std::vector<std::string>& HeaderLines() const { return m_headerLines; }
 
@@ -30,7 +35,29 @@ class FormBody {
   curl_mime* Build(CURL* handle);
 
  private:
+  struct FilePart {
+    Welm::CStringT name, fileName, contentType;
+    std::unique_ptr<Welm::IQuroFileStream> stream;
+    int64_t size = 0;  // as announced to the server, whatever becomes of the file meanwhile
+    int64_t sent = 0;
+  };
+
+  bool OpenFile(const Welm::CStringT& name, const Welm::CStringT& path,
+                const Welm::CStringT& contentType);
+  bool OpenPart(const HttpFormPart& part);
+  bool OpenEncrypted(const HttpFormItem& item);
+  void AddPart(FilePart part);
+  bool AddHash(const FilePart& part);
+
+  void BuildParams(curl_mime* form) const;
+  static void BuildFile(curl_mime* form, FilePart& part);
+
+  static size_t ReadPart(char* bytes, size_t size, size_t count, void* part);
+  static int SeekPart(void* part, curl_off_t offset, int whence);
+
   const HttpRequestInfo& m_info;
+  std::vector<FilePart> m_files;  // in the order of the form; the encrypted ones follow the params
+  size_t m_encrypted = 0;         // the index of the first encrypted one
   std::vector<std::string> m_headerLines;
 };
 

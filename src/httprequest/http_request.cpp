@@ -193,7 +193,7 @@ bool CHttpRequest::AddUploadFile(const Welm::CStringT& path) {
 
 bool CHttpRequest::AddFormFile(const Welm::CStringT& name, const Welm::CStringT& path,
                                const Welm::CStringT& contentType) {
-  if (name.empty() || path.empty() || contentType.empty()) return false;
+  if (name.empty() || path.empty() || contentType.empty() || !IsOneLine(contentType)) return false;
   m_info.formParts.push_back({name, path, contentType, nullptr});
   return true;
 }
@@ -202,6 +202,7 @@ bool CHttpRequest::AddFormBuffer(const Welm::CStringT& name, const Welm::CString
                                  const Welm::CStringT& contentType, const void* data,
                                  int64_t length) {
   if (name.empty() || fileName.empty() || contentType.empty() || !data || length <= 0) return false;
+  if (!IsOneLine(contentType)) return false;
   m_info.formParts.push_back(
       {name, fileName, contentType,
        std::make_shared<std::string>(static_cast<const char*>(data), size_t(length))});
@@ -216,6 +217,7 @@ bool CHttpRequest::AddFormItem(const HttpFormItem& item) {
                                       &item.contentType, &item.fileName},
                            [](const Welm::CStringT* text) { return text->empty(); });
   if (!item.crypto || !knownCipher || !(decrypts || encrypts)) return false;
+  if (!IsOneLine(item.contentType)) return false;
   m_info.formItems.push_back(item);
   return true;
 }

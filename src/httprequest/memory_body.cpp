@@ -1,6 +1,6 @@
 #include "httprequest/memory_body.h"
 
-#include "httprequest/gunzip.h"
+#include "crypto/core/gzip.h"
 #include "platform/log.h"
 
 namespace NV_webservice::httprequest {
@@ -48,7 +48,8 @@ bool MemoryBody::IsSlowToFinish(const BodyEnd& end) const {
 
 void MemoryBody::Finish(const BodyEnd& end, HttpReply& reply) {
   reply.body = std::move(m_bytes);
-  if (m_gzip && IsPacked(end)) Gunzip(reply.body, reply.body);
+  std::string plain;
+  if (m_gzip && IsPacked(end) && crypto::Gunzip(reply.body, plain)) reply.body = std::move(plain);
 }
 
 }  // namespace NV_webservice::httprequest

@@ -76,6 +76,11 @@ constexpr MimeType kMimeTypes[] = {
     {".3g2", "audio/3gpp2"},
     {".7z", "application/x-7z-compressed"},
     {".mp4", "video/mp4"},
+    // These are only read the other way round.
+    {".mp3", "audio/mpeg"},
+    {".wav", "audio/x-wav"},
+    {".3gp", "video/3gpp"},
+    {".3g2", "video/3gpp2"},
 };
 
 }  // namespace
@@ -84,6 +89,11 @@ Welm::CStringT MimeTypeForExtension(const Welm::CStringT& extension) {
   const auto* found =
       std::ranges::find(kMimeTypes, std::string_view(extension), &MimeType::extension);
   return found == std::end(kMimeTypes) ? "" : found->type;
+}
+
+Welm::CStringT ExtensionForMimeType(std::string_view type) {
+  const auto* found = std::ranges::find(kMimeTypes, type, &MimeType::type);
+  return found == std::end(kMimeTypes) ? "" : found->extension;
 }
 
 }  // namespace NV_webservice::httprequest

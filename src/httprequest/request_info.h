@@ -76,7 +76,7 @@ struct ResponseOptions {
   int32_t replaceTarget = 0;
   int32_t sha256 = 0;
   int32_t reserved = 0;
-  Welm::CStringT text;  // the builder's; the engine only keeps it
+  Welm::CStringT text = {};  // the builder's; the engine only keeps it
   int32_t progressWithoutSize = 0;
 };
 

@@ -200,3 +200,11 @@ OpensslPtr<SSL_CTX> CertificateAuthority::ServerContext(const ServerIdentity& id
   }
   return context;
 }
+
+void CertificateAuthority::WriteIdentity(const ServerIdentity& identity,
+                                         const std::string& path) const {
+  BIO* file = Must(BIO_new_file(path.c_str(), "w"));
+  PEM_write_bio_X509(file, Sign(identity).get());
+  PEM_write_bio_PrivateKey(file, m_server_key.get(), nullptr, nullptr, 0, nullptr, nullptr);
+  BIO_free(file);
+}

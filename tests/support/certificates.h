@@ -47,6 +47,9 @@ class CertificateAuthority {
   /// The settings of a server with this identity.
   OpensslPtr<SSL_CTX> ServerContext(const ServerIdentity& identity) const;
 
+  /// Certificate and key in one file, for a server that is a program of its own.
+  void WriteIdentity(const ServerIdentity& identity, const std::string& path) const;
+
  private:
   CertificateAuthority();  // in memory only
 

@@ -1,0 +1,55 @@
+// A reply that becomes a file. It grows beside its target, under the target's name with an ending
+// of its own, and is put in place when it is whole and on disk.
+#pragma once
+
+#include "crypto/core/file_streams.h"
+#include "httprequest/body_sink.h"
+#include "platform/files.h"
+
+namespace NV_webservice::httprequest {
+
+class FileBody : public BodySink {
+ public:
+  explicit FileBody(const HttpRequestInfo& info);
+
+  bool Restart() final;
+  bool Write(const char* bytes, size_t length) final;
+  bool IsSlowToFinish(const BodyEnd&) const final { return true; }
+  void Finish(const BodyEnd& end, HttpReply& reply) final;
+
+ protected:
+  /// Opens the file, or empties it.
+  virtual bool Begin();
+  virtual bool Put(std::string_view bytes);
+  /// False when any byte could be missing.
+  virtual bool End();
+
+  const HttpRequestInfo& m_info;
+  const std::string m_temporary;
+  Welm::CStringT m_target;
+
+ private:
+  bool PutInPlace(const BodyEnd& end, HttpReply& reply);
+  bool MoveToTarget();
+  /// What came is of no use, unless the request wants partial files.
+  void Discard();
+
+  Welm::File m_file;
+  std::string m_block;  // not written yet
+  bool m_begun = false;
+};
+
+/// The same for a file that travels encrypted.
+class DecryptedFileBody final : public FileBody {
+ public:
+  explicit DecryptedFileBody(const HttpRequestInfo& info);
+
+ private:
+  bool Begin() override;
+  bool Put(std::string_view bytes) override;
+  bool End() override;
+
+  std::unique_ptr<crypto::WelmDecFileStream> m_stream;
+};
+
+}  // namespace NV_webservice::httprequest

@@ -1,0 +1,129 @@
+// Forms with files, as a real server receives them.
+#include <gmock/gmock.h>
+
+#include <fstream>
+
+#include "crypto/core/ciphers.h"
+#include "crypto/core/hashes.h"
+#include "tests/httprequest/engine.h"
+#include "tests/support/temp_folder.h"
+#include "tests/support/web_service.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+std::string WriteFile(const std::string& path, const std::string& bytes) {
+  std::ofstream(path, std::ios::binary) << bytes;
+  return path;
+}
+
+std::vector<std::string> Describe(const std::vector<FormField>& fields) {
+  std::vector<std::string> lines;
+  for (const FormField& f : fields) {
+    lines.push_back(f.name + "|" + f.file_name + "|" + f.content_type + "|" + f.value);
+  }
+  return lines;
+}
+
+struct Form : testing::Test {
+  TempFolder folder;
+  WebService web;
+  Engine engine;
+  CHttpRequest request{7, web.Url("/up"), kPost};
+};
+
+HttpFormItem Encrypted(const std::string& path, int32_t algorithm) {
+  HttpFormItem item;
+  item.crypto = reinterpret_cast<Welm::IQuroCryptoUtil*>(&item);  // only asked whether it is there
+  item.key = std::string(32, 'k');
+  item.iv = std::string(16, 'i');
+  item.path = path;
+  item.fieldName = "secret";
+  item.contentType = "application/x-secret";
+  item.fileName = "s.bin";
+  item.algorithm = algorithm;
+  item.blockSize = 1000;
+  return item;
+}
+
+TEST_F(Form, CarriesAllKindsOfPartsAndTheirHashes) {
+  web.On("/up", ScriptedReply{});
+  const std::string text(300'000, 'x');
+  const std::string plain = WriteFile(folder / "a.txt", text);
+  request.AddParam("b", "2");
+  request.AddParam("a", "1");
+  request.AddFormFile("doc", plain, "text/x-own");
+  request.AddFormBuffer("pic", "C:\\pictures\\p.png", "image/png", "12345", 5);
+  request.AddFormItem(Encrypted(plain, 1));
+  EXPECT_FALSE(request.AddFormFile("doc", plain, "text/plain\r\nX-Evil: 1"));
+  ASSERT_TRUE(engine.Run(request));
+  EXPECT_EQ(request.GetHttpStatus(), 200);
+
+  const ReceivedRequest received = web.Requests().at(0);
+  const auto fields = received.Fields();
+  ASSERT_EQ(fields.size(), 5u);
+  EXPECT_THAT(
+      Describe({fields.begin(), fields.end() - 1}),
+      ElementsAre("doc|a.txt|text/x-own|" + text, "pic|p.png|image/png|12345", "a|||1", "b|||2"));
+  std::string decrypted;
+  EXPECT_TRUE(crypto::Decrypt(crypto::Aes256(Welm::EncryptAlg::Cbc), std::string(32, 'k'),
+                              std::string(16, 'i'), fields[4].value, decrypted));
+  EXPECT_EQ(decrypted, text);
+
+  std::vector<std::string> sizes, hashes;
+  for (const std::string& line : received.headers) {
+    if (line.starts_with("Quro-File-Size: ")) sizes.push_back(line.substr(16));
+    if (line.starts_with("Quro-File-SHA256: ")) hashes.push_back(line.substr(18));
+  }
+  EXPECT_THAT(sizes, ElementsAre("300000", "5"));
+  EXPECT_THAT(hashes, ElementsAre(crypto::ToHex(crypto::Sha256(text)),
+                                  crypto::ToHex(crypto::Sha256("12345"))));
+}
+
+TEST_F(Form, TakesParamsBesideUploadFilesOnlyWhenAsked) {
+  web.On("/up", ScriptedReply{});
+  request.AddUploadFile(WriteFile(folder / "log.zip", "zip"));
+  request.AddParam("a", "1");
+  ASSERT_TRUE(engine.Run(request));
+
+  CHttpRequest both(7, web.Url("/up"), kPost);
+  both.SetRequestInfo(request.GetRequestInfo());
+  both.SetParamsAsMultipart(1);
+  ASSERT_TRUE(engine.Run(both));
+
+  const char* file = "file|log.zip|application/octet-stream|zip";
+  EXPECT_THAT(Describe(web.Requests().at(0).Fields()), ElementsAre(file));
+  EXPECT_THAT(Describe(web.Requests().at(1).Fields()), ElementsAre(file, "a|||1"));
+}
+
+TEST_F(Form, IsSentWholeAgainAfterARedirect) {
+  web.On("/up", {.status = 307, .headers = {"Location: /there"}});
+  web.On("/there", ScriptedReply{});
+  const std::string text(500'000, 'y');
+  request.AddFormFile("doc", WriteFile(folder / "a", text), "text/plain");
+  request.AddFormItem(Encrypted(folder / "a", 2));
+  ASSERT_TRUE(engine.Run(request));
+  EXPECT_EQ(request.GetHttpStatus(), 200);
+  const auto first = web.Requests("/up").at(0).Fields();
+  const auto second = web.Requests("/there").at(0).Fields();
+  EXPECT_EQ(second.at(0).value, text);
+  EXPECT_EQ(second.at(1).value, first.at(1).value);
+}
+
+TEST_F(Form, WithAMissingFileFailsBeforeAnythingIsSent) {
+  const auto expectFailure = [&](const std::function<void(CHttpRequest&)>& add) {
+    CHttpRequest failing(7, web.Url("/up"), kPost);
+    add(failing);
+    ASSERT_TRUE(engine.Run(failing));
+    EXPECT_EQ(failing.GetHttpStatus(), 0);
+    EXPECT_EQ(failing.GetErrorCode(), 100026000);
+  };
+  const std::string missing = folder / "none";
+  expectFailure([&](CHttpRequest& r) { r.AddUploadFile(missing); });
+  expectFailure([&](CHttpRequest& r) { r.AddFormFile("f", missing, "text/plain"); });
+  expectFailure([&](CHttpRequest& r) { r.AddFormItem(Encrypted(missing, 1)); });
+  EXPECT_TRUE(web.Requests().empty());
+}
+
+}  // namespace

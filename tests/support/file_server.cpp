@@ -1,0 +1,94 @@
+#include "tests/support/file_server.h"
+
+#include <arpa/inet.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <csignal>
+#include <fstream>
+#include <stdexcept>
+#include <thread>
+
+#include "tests/support/certificates.h"
+#include "tests/support/loopback_server.h"
+
+namespace {
+
+/// A port that nobody uses at this moment.
+int FreePort() {
+  const int socket = ::socket(AF_INET, SOCK_STREAM, 0);
+  sockaddr_in address{};
+  address.sin_family = AF_INET;
+  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  socklen_t length = sizeof address;
+  bind(socket, reinterpret_cast<sockaddr*>(&address), length);
+  getsockname(socket, reinterpret_cast<sockaddr*>(&address), &length);
+  close(socket);
+  return ntohs(address.sin_port);
+}
+
+std::string Settings(const std::string& own, const std::string& files, int tls_port,
+                     int clear_port) {
+  return "daemon off; master_process off; pid " + own + "/pid; error_log stderr crit;\n" +
+         "events {}\n"
+         "http {\n"
+         "  access_log off; sendfile on; gzip_static on; default_type application/octet-stream;\n"
+         "  types { image/png png; }\n"
+         "  client_body_temp_path " +
+         own + "/1; proxy_temp_path " + own +
+         "/2;\n"
+         "  fastcgi_temp_path " +
+         own + "/3; uwsgi_temp_path " + own +
+         "/4;\n"
+         "  scgi_temp_path " +
+         own +
+         "/5;\n"
+         "  server {\n"
+         "    listen 127.0.0.1:" +
+         std::to_string(tls_port) +
+         " ssl http2;\n"
+         "    listen 127.0.0.1:" +
+         std::to_string(clear_port) +
+         ";\n"
+         "    ssl_certificate " +
+         own +
+         "/identity.pem;\n"
+         "    ssl_certificate_key " +
+         own +
+         "/identity.pem;\n"
+         "    root " +
+         files +
+         ";\n"
+         "  }\n"
+         "}\n";
+}
+
+}  // namespace
+
+FileServer::FileServer() : m_tls_port(FreePort()), m_clear_port(FreePort()) {
+  CertificateAuthority::Trusted().WriteIdentity({}, m_own / "identity.pem");
+  const std::string settings = m_own / "settings";
+  std::ofstream(settings) << Settings(m_own.Path(), m_files.Path(), m_tls_port, m_clear_port);
+
+  std::string program = "nginx", option = "-c", file = settings;
+  char* arguments[] = {program.data(), option.data(), file.data(), nullptr};
+  if (posix_spawnp(&m_process, "nginx", nullptr, nullptr, arguments, environ) != 0) {
+    throw std::runtime_error("no nginx");
+  }
+  for (int i = 0; i < 1000 && !ConnectToLoopback(m_clear_port); ++i) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  }
+}
+
+FileServer::~FileServer() {
+  kill(m_process, SIGTERM);
+  waitpid(m_process, nullptr, 0);
+}
+
+std::string FileServer::Url(const std::string& name, bool tls) const {
+  return (tls ? "https://127.0.0.1:" + std::to_string(m_tls_port)
+              : "http://127.0.0.1:" + std::to_string(m_clear_port)) +
+         "/" + name;
+}
