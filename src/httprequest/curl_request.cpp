@@ -1,5 +1,7 @@
 #include "httprequest/curl_request.h"
 
+#include <utility>
+
 #include "httprequest/http_request.h"
 #include "httprequest/url_parts.h"
 #include "httprequest/user_agent.h"
@@ -211,6 +213,10 @@ void CNVCUrlRequest::SetHeaders() {
   const auto add = [&](const char* line) {
     if (curl_slist* longer = curl_slist_append(list, line)) list = longer;
   };
+  for (const Welm::CStringT& line : m_info.proxyHeaders) add(line.c_str());
+  m_proxyHeaders.reset(std::exchange(list, nullptr));
+  curl_easy_setopt(m_handle.get(), CURLOPT_PROXYHEADER, m_proxyHeaders.get());
+
   // Servers know a request that was sent again by these two, which then stand twice.
   for (const HttpHeaderItem& header : m_info.headers) {
     const bool isProductLine =

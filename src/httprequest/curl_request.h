@@ -158,6 +158,7 @@ class CNVCUrlRequest {
   qbtls::Curl m_tls;  // outlives the handle
   std::unique_ptr<CURL, CurlHandleDeleter> m_handle;
   std::unique_ptr<curl_slist, CurlListDeleter> m_headers;
+  std::unique_ptr<curl_slist, CurlListDeleter> m_proxyHeaders;
   std::unique_ptr<curl_slist, CurlListDeleter> m_connectTo;
   std::unique_ptr<curl_mime, CurlFormDeleter> m_formParts;
   FormBody m_form;

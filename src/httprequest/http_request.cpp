@@ -136,6 +136,12 @@ bool CHttpRequest::AddHeaderEx(const Welm::CStringT& line, const Welm::CStringT&
   return true;
 }
 
+bool CHttpRequest::AddProxyHeader(const Welm::CStringT& line) {
+  if (line.empty() || !IsOneLine(line)) return false;
+  m_info.proxyHeaders.push_back(line);
+  return true;
+}
+
 bool CHttpRequest::AddBearerAuthorization(const Welm::CStringT& token) {
   if (!IsOneLine(token)) return false;
   if (!token.empty()) m_info.bearer = token;

@@ -114,6 +114,8 @@ class CHttpRequest {
   /// Replaces the first header of that name. Without one, adds the line unless `replaceOnly`.
   virtual bool AddHeaderEx(const Welm::CStringT& line, const Welm::CStringT& name,
                            const Welm::CStringT& value, int32_t replaceOnly);
+  /// A line for the proxy only: the server behind a tunnel never sees it.
+  virtual bool AddProxyHeader(const Welm::CStringT& line);
   virtual void SetHeaderFlags(int32_t flags) { m_info.headerFlags = flags; }
   virtual int32_t GetHeaderFlags() const { return m_info.headerFlags; }
 

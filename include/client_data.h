@@ -1,0 +1,48 @@
+// What the host keeps for the client beside plain texts: one store for each kind of data. Each is
+// found with Welm::GetQuroAppPropDataApi and may be missing.
+#pragma once
+
+#include <cstdint>
+
+#include "platform/text.h"
+
+/// The account that is signed in on this device.
+class IAccountStore {
+ public:
+  static constexpr int kClientDataKind = 1;
+  virtual ~IAccountStore() = default;
+
+  /// A text that differs between accounts; empty when nobody is signed in.
+  virtual Welm::CStringT GetAccountKey() = 0;
+};
+
+/// The key by which servers recognise this client.
+class IServerKeyStore {
+ public:
+  static constexpr int kClientDataKind = 11;
+  virtual ~IServerKeyStore() = default;
+
+  virtual Welm::CStringT GetServerKey() = 0;
+};
+
+/// Which passphrase protects which local database.
+class IPassphraseStore {
+ public:
+  static constexpr int kClientDataKind = 20;
+  virtual ~IPassphraseStore() = default;
+
+  struct DatabaseKey {
+    Welm::CStringT database;
+    Welm::CStringT type;   // such as "mail"
+    Welm::CStringT extra;  // the type "mail" needs one
+    auto operator<=>(const DatabaseKey&) const = default;
+  };
+
+  /// The versions of all keys in use, as servers want to hear them.
+  virtual Welm::CStringT GetServerKeyVersions() = 0;
+
+  /// Empty when nothing is stored.
+  virtual Welm::CStringT Read(const DatabaseKey& key) = 0;
+  virtual int32_t Add(const DatabaseKey& key, const Welm::CStringT& value) = 0;
+  virtual int32_t Update(const DatabaseKey& key, const Welm::CStringT& value) = 0;
+};

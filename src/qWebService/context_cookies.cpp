@@ -1,0 +1,36 @@
+// The cookies that servers have set.
+#include "httprequest/url_parts.h"
+#include "qWebService/context.h"
+
+namespace {
+
+/// The domain "a.example" or ".a.example" covers a.example and everything below it.
+bool IsHostCovered(std::string_view host, std::string_view domain) {
+  if (domain.starts_with('.')) domain.remove_prefix(1);
+  if (host.empty() || domain.empty() || !host.ends_with(domain)) return false;
+  return host.size() == domain.size() || host[host.size() - domain.size() - 1] == '.';
+}
+
+}  // namespace
+
+void CNVWebServiceContext::MergeCookies(const Cookies& cookies) {
+  for (const auto& [name, cookie] : cookies) m_cookies[name] = cookie;
+}
+
+Welm::CStringT CNVWebServiceContext::GetCookieString() const {
+  Welm::CStringT text;
+  for (const auto& [name, cookie] : m_cookies) text += name + "=" + cookie.value + ";";
+  return text;
+}
+
+void CNVWebServiceContext::AddStoredCookies(CHttpRequest& request) {
+  if (m_cookies.empty()) return;
+  Welm::CStringT scheme, host, path, query;
+  NV_webservice::httprequest::SplitURL(request.GetURL(), scheme, host, path, query);
+  const Welm::Time now = Welm::Time::MM_Now();
+  for (const auto& [name, cookie] : m_cookies) {
+    const bool hasExpired = cookie.expiry != Welm::Time() && cookie.expiry <= now;
+    if (hasExpired || (!cookie.domain.empty() && !IsHostCovered(host, cookie.domain))) continue;
+    request.AddCookie(name, cookie.value);
+  }
+}

@@ -1,0 +1,184 @@
+#include "requests/draft.h"
+
+#include <json/value.h>
+
+#include "crypto/encodings.h"
+#include "httprequest/url_parts.h"
+#include "platform/json.h"
+#include "platform/machine.h"
+#include "serialize/message_buffer.h"
+
+using namespace NV_webservice::httprequest;
+
+namespace {
+
+/// Characters besides letters and digits that mean nothing special there.
+constexpr std::string_view kInSegment = "-._~!$&'()*+,;=:@";
+constexpr std::string_view kInQueryValue = "-._~!$'()*+,;=:@/?";
+
+Welm::CStringT EscapeOthers(std::string_view text, std::string_view harmless) {
+  Welm::CStringT escaped;
+  for (const char& c : text) {
+    const bool isKept = (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') ||
+                        (c >= 'A' && c <= 'Z') || harmless.find(c) != harmless.npos;
+    escaped += isKept ? Welm::CStringT(1, c) : crypto::UrlEscape({&c, 1});
+  }
+  return escaped;
+}
+
+/// One "/" between server and path. A server without a scheme is reached over https.
+Welm::CStringT Join(const Welm::CStringT& server, std::string_view path) {
+  Welm::CStringT url = server.Find("://") < 0 ? "https://" + server : server;
+  if (path.empty()) return url;
+  while (url.ends_with('/')) url.pop_back();
+  return url + (path.front() == '/' ? "" : "/") + path;
+}
+
+bool IsURL(const Welm::CStringT& text) {
+  Welm::CStringT scheme, host, path, query;
+  return SplitURL(text, scheme, host, path, query);
+}
+
+}  // namespace
+
+Escaped::Escaped(std::string_view plain) : text(crypto::UrlEscape(plain)) {}
+
+Draft::Draft(CNVWebServiceContext& context, HttpMethod method, const Welm::CStringT& server,
+             std::string_view path, int32_t type)
+    : m_context(context),
+      m_url(Join(server, path)),
+      m_request(std::make_unique<CHttpRequest>(type, m_url, method)),
+      m_isRefused(server.empty() || !IsURL(m_url)) {}
+
+Draft& Draft::RefuseIf(bool refused) {
+  m_isRefused |= refused;
+  return *this;
+}
+
+Draft& Draft::Segment(std::string_view text) {
+  return AddSegment(EscapeOthers(text, kInSegment));
+}
+
+Draft& Draft::Segment(const Escaped& text) {
+  return AddSegment(text.text);
+}
+
+Draft& Draft::AddSegment(std::string_view escaped) {
+  if (!m_url.ends_with('/')) m_url += '/';
+  m_url += escaped;
+  // On its way, a URL loses such segments, and the one before "..".
+  return RefuseIf(escaped.empty() || escaped == "." || escaped == "..");
+}
+
+Draft& Draft::Query(std::string_view name, std::string_view value) {
+  return AddQuery(name, EscapeOthers(value, kInQueryValue));
+}
+
+Draft& Draft::Query(std::string_view name, const Escaped& value) {
+  return AddQuery(name, value.text);
+}
+
+Draft& Draft::AddQuery(std::string_view name, std::string_view escaped) {
+  m_url += m_url.find('?') == m_url.npos ? '?' : '&';
+  m_url.append(name).append("=").append(escaped);
+  return *this;
+}
+
+Draft& Draft::Param(const char* name, const Welm::CStringT& value) {
+  m_request->AddParam(name, value);
+  return *this;
+}
+
+Draft& Draft::Version() {
+  AddClientVersionParam(*m_request);
+  return *this;
+}
+
+Draft& Draft::Json(const ::Json::Value& json) {
+  return Body(Welm::WriteJson(json), kJson);
+}
+
+Draft& Draft::Proto(const google::protobuf::MessageLite& message) {
+  std::string bytes;
+  RefuseIf(!SerializeProtoToBuffer(message, bytes));
+  return Body(bytes, kProtobuf);
+}
+
+Draft& Draft::Body(std::string_view bytes, HttpBodyType type) {
+  return RefuseIf(!m_request->SetPostData(bytes.data(), uint32_t(bytes.size()), 1, type));
+}
+
+Draft& Draft::Header(const Welm::CStringT& name, const Welm::CStringT& value) {
+  return RefuseIf(!m_request->AddHeader(name + ": " + value, name, value));
+}
+
+Draft& Draft::HeaderLine(const Welm::CStringT& line) {
+  return RefuseIf(!m_request->AddHeader(line));
+}
+
+Draft& Draft::VersionHeader() {
+  AddClientVersionHeader(*m_request);
+  return *this;
+}
+
+Draft& Draft::Bearer(const Welm::CStringT& token) {
+  return RefuseIf(!m_request->AddBearerAuthorization(token));
+}
+
+Draft& Draft::Cookie(const Welm::CStringT& name, std::string_view value) {
+  return RefuseIf(!m_request->AddCookie(name, crypto::UrlEscape(value)));
+}
+
+Draft& Draft::Common(const HeaderChoice& choice) {
+  m_common = choice;
+  return *this;
+}
+
+Draft& Draft::NoCommonHeaders() {
+  m_hasCommonHeaders = false;
+  return *this;
+}
+
+Draft& Draft::Id(const Welm::CStringT& id) {
+  m_request->m_requestIdOverride = id;
+  return *this;
+}
+
+Draft& Draft::TypedId(int32_t id) {
+  m_request->SetTypedRequestId(id);
+  return *this;
+}
+
+Draft& Draft::Policy(const ConnectionPolicy& policy) {
+  m_request->SetConnectionPolicy(policy);
+  return *this;
+}
+
+Draft& Draft::Gzip() {
+  ResponseOptions options = m_request->GetResponseOptions();
+  options.gzip = 1;
+  m_request->EnableGzip(options);
+  return *this;
+}
+
+Draft& Draft::ReplyHeaders() {
+  m_request->EnableResponseHeaders();
+  return *this;
+}
+
+Draft& Draft::ReplyOfAnySize() {
+  m_request->SetNoSizeLimit(1);
+  return *this;
+}
+
+Draft& Draft::EndsWithOwner() {
+  m_request->m_abortOnGiveUp = 1;
+  return *this;
+}
+
+RequestPtr Draft::Finish() {
+  if (m_isRefused) return nullptr;
+  m_request->SetURL(m_url);
+  if (m_hasCommonHeaders && !m_context.AddCommonHeaders(*m_request, m_common)) return nullptr;
+  return std::move(m_request);
+}

@@ -1,0 +1,158 @@
+// How the module writes a request: one chain that begins with the method and ends with Finish.
+//
+//   return Post(context, context.GetWebServerURL(6), "conf/invitees")
+//       .Param("mn", r.mn).ParamIfSet("tk", r.tk).Version().Finish();
+//
+//   return Get(context, r.server, "userfiles", kFileList)
+//       .Segment(r.folder).Query("name", Escaped(r.name)).Finish();
+//
+// Texts from outside stay where they are put: none can leave its path segment, its query value or
+// its header. A request that can't go out as it was meant is none: Finish gives null when there is
+// no server, when a needed text is empty, when a header or the body was refused, and when nobody is
+// signed in to answer for the request.
+#pragma once
+
+#include <concepts>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "httprequest/http_request.h"
+#include "httprequest/request_types.h"
+#include "qWebService/context.h"
+
+namespace google::protobuf {
+class MessageLite;
+}
+
+using RequestPtr = std::unique_ptr<NV_webservice::httprequest::CHttpRequest>;
+
+/// A number to be written in decimal. Truth values are written in several ways, so say which.
+template <class T>
+concept DecimalNumber = std::integral<T> && !std::same_as<T, bool>;
+
+/// A text for a URL that keeps only letters, digits and "-._~". A text without this keeps all
+/// characters that are harmless in its place, so that ids stay as they are.
+struct Escaped {
+  explicit Escaped(std::string_view text);
+  Welm::CStringT text;
+};
+
+class Draft {
+ public:
+  using ConnectionPolicy = NV_webservice::httprequest::ConnectionPolicy;
+  using HttpBodyType = NV_webservice::httprequest::HttpBodyType;
+  using HttpMethod = NV_webservice::httprequest::HttpMethod;
+
+  Draft(CNVWebServiceContext& context, HttpMethod method, const Welm::CStringT& server,
+        std::string_view path, int32_t type);
+
+  /// An empty text refuses the request.
+  Draft& Needs(std::string_view text) { return RefuseIf(text.empty()); }
+  Draft& RefuseIf(bool refused);
+
+  // The address goes on behind the path: segments first, then the query.
+
+  /// An empty text refuses the request, since it would name something else.
+  Draft& Segment(std::string_view text);
+  Draft& Segment(const Escaped& text);
+  Draft& Segment(DecimalNumber auto number) { return Segment(std::to_string(number)); }
+
+  Draft& Query(std::string_view name, std::string_view value);
+  Draft& Query(std::string_view name, const Escaped& value);
+  Draft& Query(std::string_view name, DecimalNumber auto number) {
+    return Query(name, std::to_string(number));
+  }
+
+  // The parameters of a form. Empty texts are not sent.
+
+  Draft& Param(const char* name, const Welm::CStringT& value);
+  Draft& Param(const char* name, const std::same_as<Welm::CSensitiveStringT> auto& secret) {
+    return Param(name, secret.Reveal());
+  }
+  Draft& Param(const char* name, DecimalNumber auto number) {
+    return Param(name, Welm::CStringT(std::to_string(number)));
+  }
+  /// A number that is not 0.
+  Draft& ParamIfSet(const char* name, DecimalNumber auto number) {
+    return number ? Param(name, number) : *this;
+  }
+  /// "cv", the version of the client.
+  Draft& Version();
+
+  // Any other body. An empty one is none.
+
+  Draft& Json(const ::Json::Value& json);
+  Draft& Proto(const google::protobuf::MessageLite& message);
+  Draft& Body(std::string_view bytes, HttpBodyType type);
+
+  // Headers.
+
+  Draft& Header(const Welm::CStringT& name, const Welm::CStringT& value);
+  Draft& HeaderIfSet(const Welm::CStringT& name, const Welm::CStringT& value) {
+    return value.empty() ? *this : Header(name, value);
+  }
+  Draft& HeaderLine(const Welm::CStringT& line);
+  Draft& VersionHeader();
+  /// "Authorization: Bearer …", which redirects don't take to other servers.
+  Draft& Bearer(const Welm::CStringT& token);
+  /// With its value escaped.
+  Draft& Cookie(const Welm::CStringT& name, std::string_view value);
+
+  /// The common headers are written in this way in place of the usual one.
+  Draft& Common(const HeaderChoice& choice);
+  /// For servers of others, which must not learn who asks.
+  Draft& NoCommonHeaders();
+
+  // What the request is known by.
+
+  Draft& Id(const Welm::CStringT& id);
+  Draft& TypedId(int32_t id);
+
+  // The way there and back.
+
+  Draft& Policy(const ConnectionPolicy& policy = ConnectionPolicy::ForBuilders());
+  Draft& Gzip();
+  Draft& ReplyHeaders();
+  Draft& ReplyOfAnySize();
+  /// The transfer ends when its owner gives up on the request.
+  Draft& EndsWithOwner();
+
+  RequestPtr Finish();
+
+ private:
+  Draft& AddSegment(std::string_view escaped);
+  Draft& AddQuery(std::string_view name, std::string_view escaped);
+
+  CNVWebServiceContext& m_context;
+  Welm::CStringT m_url;
+  RequestPtr m_request;
+  HeaderChoice m_common;
+  bool m_hasCommonHeaders = true;
+  bool m_isRefused;
+};
+
+/// The server is one of the context's addresses, one of the constants or the request's own. `type`
+/// decides who reads the reply.
+inline Draft Get(CNVWebServiceContext& context, const Welm::CStringT& server, std::string_view path,
+                 int32_t type = NV_webservice::httprequest::kTypedRequest) {
+  return {context, NV_webservice::httprequest::kGet, server, path, type};
+}
+inline Draft Post(CNVWebServiceContext& context, const Welm::CStringT& server,
+                  std::string_view path, int32_t type = NV_webservice::httprequest::kTypedRequest) {
+  return {context, NV_webservice::httprequest::kPost, server, path, type};
+}
+inline Draft Put(CNVWebServiceContext& context, const Welm::CStringT& server, std::string_view path,
+                 int32_t type = NV_webservice::httprequest::kTypedRequest) {
+  return {context, NV_webservice::httprequest::kPut, server, path, type};
+}
+inline Draft Patch(CNVWebServiceContext& context, const Welm::CStringT& server,
+                   std::string_view path,
+                   int32_t type = NV_webservice::httprequest::kTypedRequest) {
+  return {context, NV_webservice::httprequest::kPatch, server, path, type};
+}
+inline Draft Delete(CNVWebServiceContext& context, const Welm::CStringT& server,
+                    std::string_view path,
+                    int32_t type = NV_webservice::httprequest::kTypedRequest) {
+  return {context, NV_webservice::httprequest::kDelete, server, path, type};
+}

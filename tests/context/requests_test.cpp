@@ -1,0 +1,176 @@
+// How requests are written.
+#include <json/value.h>
+
+#include "qWebService/context_requests.h"
+#include "tests/context/started_host.h"
+#include "tests/httprequest/engine.h"
+#include "tests/support/scripted_proxy.h"
+#include "tests/support/web_service.h"
+
+namespace {
+
+/// All requests go through the one proxy of this machine.
+class OneProxy : public IProxyQuestions {
+ public:
+  explicit OneProxy(int port) : m_port(port) {}
+  ProxyRoute GetRoute(const Welm::CStringT&, std::vector<ProxyInfo>& proxies) override {
+    proxies = {{kHttpProxy, "127.0.0.1", m_port, "", ""}};
+    return kProxiesFound;
+  }
+  bool GetEscapedProxyCredentials(const Welm::CStringT&, int32_t, Welm::CStringT&,
+                                  Welm::CStringT&) override {
+    return false;
+  }
+  bool IsDetected() override { return true; }
+  int32_t ProxyAuthFailed(const Welm::CStringT&, int32_t, const Welm::CStringT&,
+                          const Welm::CStringT&) override {
+    return 0;
+  }
+
+ private:
+  const int m_port;
+};
+
+class Requests : public StartedHost {
+ protected:
+  Requests() { m_context.m_memos = &m_memos; }
+
+  static Welm::CStringT UrlOf(Draft&& draft) {
+    const RequestPtr request = draft.Finish();
+    return request ? request->GetURL() : Welm::CStringT("refused");
+  }
+
+  SessionMemos m_memos;
+  CNVWebServiceContext m_context;
+};
+
+}  // namespace
+
+TEST_F(Requests, KeepOutsideTextsInTheirPlace) {
+  const auto segment = [&](std::string_view text) {
+    return UrlOf(std::move(Get(m_context, "https://h", "file").Segment(text).Segment("x")));
+  };
+  const std::pair<const char*, const char*> kSegments[] = {
+      {"42_a-b.c~d", "https://h/file/42_a-b.c~d/x"},
+      {"user@host:1=", "https://h/file/user@host:1=/x"},
+      {"a/../b?c#d", "https://h/file/a%2F..%2Fb%3Fc%23d/x"},
+      {"a%2Fb \xC3\xA4\r\n", "https://h/file/a%252Fb%20%C3%A4%0D%0A/x"},
+      {"..", "refused"},
+      {".", "refused"},
+      {"", "refused"},
+  };
+  for (const auto& [text, expected] : kSegments) EXPECT_EQ(segment(text), expected) << text;
+
+  EXPECT_EQ(UrlOf(std::move(Get(m_context, "https://h/", "/a?v=1")
+                                .Query("q", "x&y=/z?#+")
+                                .Query("n", -5)
+                                .Query("e", Escaped("a+b@c")))),
+            "https://h/a?v=1&q=x%26y=/z?%23+&n=-5&e=a%2Bb%40c");
+}
+
+TEST_F(Requests, NeedAServer) {
+  const std::pair<const char*, const char*> kServers[] = {
+      {"", "refused"},
+      {"h.example", "https://h.example/a"},
+      {"https://h.example/b//", "https://h.example/b/a"},
+      {"http://127.0.0.1:80", "http://127.0.0.1:80/a"},
+      {"h.example?u=https://x", "refused"},
+      {"https://", "refused"},
+  };
+  for (const auto& [server, expected] : kServers) {
+    EXPECT_EQ(UrlOf(Post(m_context, server, "a")), expected) << server;
+  }
+}
+
+TEST_F(Requests, AreNoneWhenAnythingIsRefused) {
+  const auto draft = [&] { return Post(m_context, "https://h", "a"); };
+  EXPECT_NE(draft().Needs("x").Header("a", "b").Finish(), nullptr);
+  EXPECT_EQ(draft().Needs("").Finish(), nullptr);
+  EXPECT_EQ(draft().Header("a", "b\r\nc: d").Finish(), nullptr);
+  EXPECT_EQ(draft().Bearer("b\nc: d").Finish(), nullptr);
+  m_context.m_memos = nullptr;
+  EXPECT_EQ(draft().Finish(), nullptr);
+  EXPECT_NE(draft().NoCommonHeaders().Finish(), nullptr);
+}
+
+TEST_F(Requests, SayWhatTheyWereTold) {
+  WebService web;
+  web.On("/a", ScriptedReply{});
+  const auto send = [&](Draft& draft) {
+    const RequestPtr request = draft.NoCommonHeaders().Finish();
+    EXPECT_TRUE(request && request->PerformSync());
+    return web.Requests().back();
+  };
+
+  const ReceivedRequest form = send(Post(m_context, web.Url(), "a", 105)
+                                        .Param("n", 7)
+                                        .Param("empty", "")
+                                        .ParamIfSet("zero", 0)
+                                        .Version()
+                                        .Cookie("qmk", "a b"));
+  EXPECT_EQ(form.Fields().size(), 2u);
+  EXPECT_EQ(form.Field("n") + form.Field("cv"), "76.1 (2)");
+  EXPECT_EQ(form.Header("Cookie"), "qmk=a%20b;");
+
+  ::Json::Value json;
+  json["a"] = 1;
+  const ReceivedRequest raw = send(Put(m_context, web.Url(), "a")
+                                       .Json(json)
+                                       .VersionHeader()
+                                       .HeaderIfSet("none", "")
+                                       .HeaderLine("customEmoji:1")
+                                       .Bearer("t"));
+  EXPECT_EQ(raw.method + raw.body, "PUT{\"a\":1}");
+  EXPECT_EQ(raw.Header("Content-Type"), "application/json;charset=UTF-8");
+  EXPECT_EQ(raw.Header("cv") + raw.Header("customEmoji") + raw.Header("Authorization"),
+            "6.1 (2)1Bearer t");
+  EXPECT_EQ(raw.Header("none"), "");
+}
+
+TEST_F(Requests, OfTheHostGoOutAsTheyAre) {
+  WebService web;
+  web.On("/a", ScriptedReply{});
+  ScriptedProxy proxy;
+  UrlRequestParams_s params;
+  params.url = web.Url("/a");
+  params.requestId = "r1";
+  params.headers = {{"X-One", "1"}};
+  params.tunnelHeaders = {{"X-Proxy", "2"}};
+
+  const RequestPtr request = CreateQBUrlRequest(params);
+  ASSERT_NE(request, nullptr);
+  EXPECT_EQ(request->GetRequestID(), "r1");
+  EXPECT_EQ(request->m_type, 535);
+  OneProxy route(proxy.Port());
+  ASSERT_TRUE(Engine(&route).Run(*request));
+  ASSERT_EQ(request->GetHttpStatus(), 200);
+  ASSERT_FALSE(proxy.Requests().empty());
+  EXPECT_EQ(proxy.Requests()[0].Header("X-Proxy"), "2");
+  EXPECT_EQ(proxy.Requests()[0].Header("X-One"), "");
+  EXPECT_EQ(web.Requests()[0].Header("X-One"), "1");
+  EXPECT_EQ(web.Requests()[0].Header("X-Proxy"), "") << "headers for the proxy end there";
+
+  const struct {
+    int32_t post;
+    const char* body;
+    int32_t method;
+  } kMethods[] = {{0, "", kGet}, {1, "", kPost}, {1, "b", kPost}, {0, "b", kGetWithBody}};
+  for (const auto& c : kMethods) {
+    params.post = c.post;
+    params.body = c.body;
+    EXPECT_EQ(CreateQBUrlRequest(params)->GetMethod(), c.method);
+  }
+  params.headers = {{"X", "1\r\nY: 2"}};
+  EXPECT_EQ(CreateQBUrlRequest(params), nullptr);
+}
+
+TEST_F(Requests, BringTelemetryToItsCollector) {
+  EXPECT_EQ(CreateTelemetryUploadRequest(m_context, 3, "{}", 14), nullptr);
+  m_context.SetCollectionOption(3, {.m_url = "c.example"});
+  EXPECT_EQ(CreateTelemetryUploadRequest(m_context, 3, "", 14), nullptr);
+  const RequestPtr request = CreateTelemetryUploadRequest(m_context, 3, "{}", 14);
+  ASSERT_NE(request, nullptr);
+  EXPECT_EQ(request->GetURL(), "https://c.example/com.snowplowanalytics.snowplow/tp2");
+  EXPECT_EQ(request->GetTypedRequestId(), 14);
+  EXPECT_TRUE(request->GetRequestInfo().cookies.empty());
+}
