@@ -10,7 +10,7 @@ function(module_part name)
   add_library(${name} STATIC ${sources})
   own_code(${name})
   target_link_libraries(${name} PUBLIC ${PART_USES} ${PART_LINKS})
-  field_lists(${name})
+  field_lists(${name} ${CMAKE_CURRENT_SOURCE_DIR})
   set_property(GLOBAL APPEND PROPERTY MODULE_PARTS ${name})
 endfunction()
 

@@ -1,6 +1,7 @@
 # A `*.fields` list in the folder of a part becomes records; src/serialize/fields.py tells its words.
 #   "records/NAME.h"        plain structs and interfaces, for host and module
 #   "records/NAME_proto.h"  their conversions from and to messages, for the module
+find_package(Python3 3.11 REQUIRED COMPONENTS Interpreter)
 set(RECORDS ${PROJECT_BINARY_DIR}/records)
 set(MESSAGE_SCHEMAS ${PROJECT_BINARY_DIR}/messages.desc)
 
@@ -9,8 +10,8 @@ add_library(records INTERFACE)
 target_include_directories(records INTERFACE ${RECORDS}/host ${PROJECT_SOURCE_DIR}
                                              ${PROJECT_SOURCE_DIR}/include)
 
-function(field_lists target)
-  file(GLOB lists CONFIGURE_DEPENDS *.fields)
+function(field_lists target folder)
+  file(GLOB lists CONFIGURE_DEPENDS ${folder}/*.fields)
   if(NOT lists)
     return()
   endif()
@@ -22,7 +23,7 @@ function(field_lists target)
                 ${RECORDS}/host/records/${name}.h)
     add_custom_command(
       OUTPUT ${outputs}
-      COMMAND python3 -B ${generator}/fields.py ${list} ${MESSAGE_SCHEMAS} ${RECORDS}
+      COMMAND Python3::Interpreter -B ${generator}/fields.py ${list} ${MESSAGE_SCHEMAS} ${RECORDS}
       DEPENDS ${list} ${scripts} ${MESSAGE_SCHEMAS} DEPFILE ${RECORDS}/${name}.d
       VERBATIM)
     list(APPEND all ${outputs})

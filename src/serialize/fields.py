@@ -14,7 +14,8 @@ picked up by the build.
 
   record CountryCodeRecord : CountryCodeProto   a struct that mirrors a message
     id name code                                a member per field, whose type follows from the field
-    countryCodeField8=-1 status=2[0..3]         by number; a default; a value outside the range is not taken
+    countryCodeField8=-1 status=2[0..3]         by number; a default; a number outside the range is not taken,
+                                                nor is it written from a list of numbers
     rooms@36 logo@97:LogoRecord size:int64_t    another field than the name says, another type
     in advwhiteboard: homePageUrl               members that travel in a sub-message
     own Text: localString1 localString2         members without a field; Text and Bytes are the two text types

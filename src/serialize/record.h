@@ -18,8 +18,7 @@ using Options = std::map<Welm::CStringT, Welm::CStringT>;
 
 /// Records that need certain members have an overload of their own, made from their list.
 template <class T>
-bool Filled(const T& value) {
-  if constexpr (requires { value.empty(); }) return !value.empty();
+bool Filled(const T&) {
   return true;
 }
 

@@ -1,7 +1,7 @@
 """Turns the calls of a host interface into operations, whose bodies follow from their names."""
 import re
 
-from .field_list import BITS
+from .member import BITS
 
 
 class Accessors:

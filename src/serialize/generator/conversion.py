@@ -10,11 +10,11 @@ def test_of(member):
     return f'[](auto v) {{ return {within(member, "v")}; }}'
 
 
-def read(member, m):
-    """`m` is the message that holds the field: the record's own, or the sub-message of its group."""
+def read(member, m='m.'):
+    """`m` leads to the field: through the record's own message, or on into the sub-message of its group."""
     field, target = member.field, f'r.{member.name}'
-    value = f'{m}.{field.accessor}()'
-    there = f'{m}.has_{field.accessor}()' if field.presence else f'!{value}.empty()' if member.text else value
+    value = f'{m}{field.accessor}()'
+    there = f'{m}has_{field.accessor}()' if field.presence else f'!{value}.empty()' if member.text else value
     if member.list:
         take = read_list(member, value, target)
         if not member.inner:
@@ -69,8 +69,8 @@ def keeps_zeros(member):
     return member.has('raw') or 'Bytes' in member.type
 
 
-def write(member, m):
-    """`m` is an expression for the message, or for the sub-message that is made for it."""
+def write(member, m='m.'):
+    """`m` leads to the field, as in reading; a sub-message on the way is made."""
     field, source = member.field, f'r.{member.name}'
     value = source + '.value' * member.has('optional')
     how = 'How::All' if member.has('always') else 'How::Sparse' if member.has('sparse') else ''
@@ -78,19 +78,19 @@ def write(member, m):
         put = write_list(member, m, value, how or 'how')
     elif member.record:
         verb = f'{member.view}::Write' if member.view else 'FromDataToProto'
-        put = f'{verb}({value}, *{m}.mutable_{field.accessor}(){", " * bool(how)}{how});'
+        put = f'{verb}({value}, *{m}mutable_{field.accessor}(){", " * bool(how)}{how});'
     elif member.has('clamped'):
-        put = f'{m}.set_{field.accessor}({within(member, value)} ? {value} : 0);'
+        put = f'{m}set_{field.accessor}({within(member, value)} ? {value} : 0);'
     else:
-        put = f'{m}.set_{field.accessor}({value}{".c_str()" * (member.text and not keeps_zeros(member))});'
+        put = f'{m}set_{field.accessor}({value}{".c_str()" * (member.text and not keeps_zeros(member))});'
     tests = [*written_when(member, source, value)]
     when = ' && '.join(f'({t})' if '||' in t and len(tests) > 1 else t for t in tests)
-    made = f'{m}.mutable_{field.accessor}();\n  ' * member.has('forced')
+    made = f'{m}mutable_{field.accessor}();\n  ' * member.has('forced')
     return made + (f'if ({when}) {put}' if when else put)
 
 
 def write_list(member, m, value, how):
-    target = f'{m}.mutable_{member.field.accessor}()'
+    target = f'{m}mutable_{member.field.accessor}()'
     if member.inner:
         target += f'->mutable_{member.inner.accessor}()'
     if member.least is None:
@@ -110,6 +110,8 @@ def written_when(member, source, value):
     elif member.number:
         yield value if member.has('sparse') else f'how != How::Sparse || {value}'
     if member.has('nonempty'):
-        yield f'Filled({value})'
+        if member.record and not member.record.needs:
+            member.place.fail(f'{member.record.name} does not say what it needs')
+        yield f'Filled({value})' if member.record else f'!{value}.empty()'
     if member.has('checked'):
         yield within(member, value)

@@ -85,8 +85,8 @@ def code(fields):
 
 def definitions(record):
     read, write = heads(record, f'{record.name}::' * (record.struct is not record))
-    reading = [conversion.read(m, 'm') for m in record.members if m.field and not m.group and not m.has('unread')]
-    writing = [conversion.write(m, 'm') for m in record.members if m.field and not m.group and not m.has('unwritten')]
+    reading = [conversion.read(m) for m in record.members if m.field and not m.group and not m.has('unread')]
+    writing = [conversion.write(m) for m in record.members if m.field and not m.group and not m.has('unwritten')]
     for group in record.groups.values():
         inside = [m for m in record.members if m.group is group]
         reading += read_group(group, [m for m in inside if not m.has('unread')])
@@ -99,16 +99,16 @@ def definitions(record):
 
 def read_group(group, members):
     """Members that an absent sub-message empties are read in any case, the others only when it came."""
-    name, source = group.name, f'm.{group.field.accessor}()'
+    source = f'm.{group.field.accessor}().'
     cleared = [conversion.read(m, source) for m in members if m.has('cleared')]
     others = [conversion.read(m, source) for m in members if not m.has('cleared')]
-    return cleared + [f'if (m.has_{group.field.accessor}()) {{\n  ' + '\n  '.join(others) + '\n  }'] * bool(others)
+    return cleared + [f'if (m.has_{group.field.accessor}()) {{', *('  ' + other for other in others), '}'] * bool(others)
 
 
 def write_group(group, members):
     target = f'm.mutable_{group.field.accessor}()'
     made = [] if group.has('lazy') else [f'{target};']
-    return made + [conversion.write(m, f'(*{target})') for m in members]
+    return made + [conversion.write(m, f'{target}->') for m in members]
 
 
 def function(head, statements):

@@ -1,81 +1,8 @@
 """What a field list says: records with their members, and interfaces with their calls."""
 import pathlib
 import re
-import sys
 
-# The words about members; fields.py tells what each means.
-WORDS = {'optional', 'plain', 'flagged', 'as-int', 'raw', 'latest', 'clamped', 'checked', 'forced',
-         'unread', 'cleared', 'fresh', 'filled', 'logged', 'half', 'quiet',
-         'unwritten', 'always', 'sparse', 'nonempty', 'lazy'}
-BITS = {'bool': 1, 'int32_t': 32, 'uint32_t': 32, 'int64_t': 64, 'uint64_t': 64, 'float': 65, 'double': 66}
-TEXTS = {'Text', 'Bytes'}
-
-
-class Place:
-    """A line of a list, to be named when something is wrong with it."""
-
-    def __init__(self, path, number):
-        self.path, self.number = path, number
-
-    def fail(self, complaint):
-        sys.exit(f'{self.path}:{self.number}: error: {complaint}')
-
-
-class Member:
-    TOKEN = r'(\w+)(?:@(\w+))?(?::([\w:<>,]+))?(?:=([-\w.]+))?(?:\[(-?\d*)\.\.(-?\d*)\])?'
-
-    def __init__(self, place, token, message=None, kind=None, words=(), group=None):
-        self.name, at, given, self.default, self.least, self.most = (
-            parts(self.TOKEN, token) or place.fail(f'"{token}" is no member'))
-        self.place, self.type, self.words = place, kind or given, set(words)
-        self.group = group                          # the sub-message that it travels in
-        self.view = None                            # the choice of fields that converts it
-        self.field = message and self.find(message, at or self.name)
-
-    def has(self, *words):
-        return bool(self.words & {*words})
-
-    def find(self, message, name):
-        """By the field's name, or by number: field7 and meetingField7 of MeetingProto."""
-        if field := message.by_name.get(name.lower()):
-            return field
-        prefix, number = parts(r'(?:(\w*)[Ff]ield)?(\d+)', name) or (None, 0)
-        owners = (message.name.lower().removesuffix('proto'), self.group.name.lower().replace('_', '') if self.group else '')
-        if prefix and not any(owner.endswith(prefix.lower()) for owner in owners):
-            self.place.fail(f'{name} does not belong to {message.name}')
-        return message.by_number.get(int(number)) or self.place.fail(f'{message.name} has no field {name}')
-
-    def settle(self, record_of):
-        """Finds the type, once the records are known."""
-        field = self.field
-        self.inner = None                           # the list, of a sub-message that is nothing else
-        if field and field.message and not record_of(field.message, self.type):
-            only = field.message.fields
-            if not field.repeated and len(only) == 1 and only[0].repeated:
-                self.inner = field = only[0]
-        self.list = bool(field) and field.repeated
-        if field:
-            self.type = self.settle_one(field, record_of)
-        if self.list and not self.type.startswith('std::map'):
-            self.type = f'std::vector<{self.type}>'
-        self.text, self.number = self.type in TEXTS, self.type in BITS
-        self.record = bool(field) and not (self.text or self.number or self.list)
-        if self.has('plain') or self.list and not self.inner:
-            self.words.discard('optional')          # a repeated field can't be absent
-        if self.has('optional'):
-            self.type = f'Optional<{self.type}>'
-
-    def settle_one(self, field, record_of):
-        if self.type and self.type.startswith('std::map'):
-            return self.type
-        if field.message:
-            record = record_of(field.message, self.type)
-            return record.name if record else self.place.fail(f'no record {self.type or ""} for {field.message.name}')
-        own = 'int32_t' if field.type == 'bool' and self.has('as-int') else field.type
-        kind = self.type or own
-        if (own in TEXTS) != (kind in TEXTS) or kind not in TEXTS and kind != 'bool' and BITS[own] > BITS[kind]:
-            self.place.fail(f'{self.name} is {kind}, but its field {own}')
-        return kind
+from .member import WORDS, Member, Place, parts
 
 
 class Record:
@@ -122,11 +49,6 @@ class Record:
         return [m for m in known.values() if m.field and not (but and m in named)]
 
 
-def parts(pattern, text):
-    match = re.fullmatch(pattern, text)
-    return match and match.groups()
-
-
 def run(token):
     """field3..5 is short for field3 field4 field5."""
     prefix, first, last = parts(r'([a-zA-Z]+)(\d+)\.\.(\d+)', token) or ('', 0, 0)
@@ -155,7 +77,11 @@ class FieldList:
                 target.add(place, line, self.usually)
             else:
                 target = self.start(place, *line.split())
-        for member in [m for r in self.records for m in r.members]:
+        self.settle()
+
+    def settle(self):
+        """Ends the last record. Its members can hold the records above it, as in C++."""
+        for member in self.records[-1].members if self.records else []:
             member.settle(self.record_of)
 
     def start(self, place, verb, *rest):
@@ -169,6 +95,7 @@ class FieldList:
             unknown = {*rest} - WORDS
             self.usually = list(rest) if not unknown else place.fail(f'what is {unknown}?')
         elif verb in ('record', 'view'):
+            self.settle()
             self.records.append(self.start_record(place, verb, ' '.join(rest)))
             return self.records[-1]
         elif verb == 'calls':

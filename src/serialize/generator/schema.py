@@ -1,58 +1,59 @@
-"""The messages that the field lists speak of, read from the descriptor set that protoc writes."""
+"""The messages that field lists speak of, read from the descriptor set that protoc writes."""
+import functools
 import pathlib
 
-#        numbers of FieldDescriptorProto.Type, and the C++ type of a member that holds such a field
-MESSAGE = 11
+MESSAGE, REPEATED = 11, 3                           # of FieldDescriptorProto's Type and Label
 TYPES = {1: 'double', 2: 'float', 3: 'int64_t', 4: 'uint64_t', 5: 'int32_t', 8: 'bool', 9: 'Text', 12: 'Bytes',
          13: 'uint32_t'}
-REPEATED = 3
 
 
-class Field:
-    def __init__(self, parts, proto3):
-        self.name = text(parts, 1)
-        self.number = one(parts, 3)
-        self.repeated = one(parts, 4) == REPEATED
-        kind = one(parts, 5)
-        self.type = TYPES.get(kind)                                     # None for a message
-        self.message = text(parts, 6).lstrip('.')                       # its full name, then the message itself
-        # Without presence, a field that holds 0 or an empty text can't be told from an absent one.
-        self.presence = kind == MESSAGE or not proto3 or bool(one(parts, 17))
-        self.accessor = self.name.lower()
+class Schema:
+    def __init__(self, path):
+        self.messages = {}                          # by full name
+        for file in map(split, split(pathlib.Path(path).read_bytes())[1]):
+            self.package, self.proto3 = text(file, 2), text(file, 12) == 'proto3'
+            self.header = text(file, 1).replace('.proto', '.pb.h')
+            self.add(file.get(4, []), self.package, '')
+
+    def add(self, messages, scope, outer):
+        for parts in map(split, messages):
+            full_name = f'{scope}.{text(parts, 1)}'
+            message = self.messages[full_name] = Message(parts, self, outer)
+            self.add(parts.get(3, []), full_name, message.name + '_')
 
 
 class Message:
-    def __init__(self, parts, proto3, package, outer, header):
-        self.name = outer + text(parts, 1)                              # Outer_Inner, as protoc calls the class
-        self.package, self.header = package, header
-        self.fields = [Field(split(f), proto3) for f in parts.get(2, [])]
-        self.by_name = {f.accessor: f for f in self.fields}
-        self.by_number = {f.number: f for f in self.fields}
+    def __init__(self, parts, schema, outer):
+        self.name = outer + text(parts, 1)          # Outer_Inner, as protoc calls the class
+        self.parts, self.schema = parts, schema
+        self.package, self.header, self.proto3 = schema.package, schema.header, schema.proto3
+
+    @functools.cached_property
+    def fields(self):
+        return [Field(split(f), self) for f in self.parts.get(2, [])]
+
+    def field(self, name):
+        """By name or number."""
+        return next((f for f in self.fields if name in (f.accessor, f.number)), None)
 
     @property
     def cpp(self):
         return self.package.replace('.', '::') + '::' + self.name
 
 
-class Schema:
-    def __init__(self, path):
-        self.messages = {}                                              # by full name
-        for file in split(pathlib.Path(path).read_bytes())[1]:
-            parts = split(file)
-            header = text(parts, 1).replace('.proto', '.pb.h')
-            self.add(parts.get(4, []), text(parts, 12) == 'proto3', text(parts, 2), text(parts, 2), '', header)
-        for field in [f for m in self.messages.values() for f in m.fields]:
-            field.message = self.messages.get(field.message)
-
-    def add(self, messages, proto3, package, scope, outer, header):
-        for message in map(split, messages):
-            full_name = f'{scope}.{text(message, 1)}'
-            found = self.messages[full_name] = Message(message, proto3, package, outer, header)
-            self.add(message.get(3, []), proto3, package, full_name, found.name + '_', header)
+class Field:
+    def __init__(self, parts, owner):
+        kind = one(parts, 5)
+        self.accessor, self.number = text(parts, 1).lower(), one(parts, 3)
+        self.repeated = one(parts, 4) == REPEATED
+        self.type = TYPES.get(kind)
+        self.message = owner.schema.messages.get(text(parts, 6).lstrip('.'))
+        # Without presence, a field that holds 0 or an empty text can't be told from an absent one.
+        self.presence = kind == MESSAGE or not owner.proto3 or bool(one(parts, 17))
 
 
 def split(data):
-    """The fields of a serialised message: number -> values."""
+    """The fields of an encoded message: number -> values. Descriptors hold no fields of fixed size."""
     fields, at = {}, 0
 
     def varint():
@@ -67,11 +68,9 @@ def split(data):
                 return value
 
     while at < len(data):
-        tag = varint()
-        value = size = varint()                                         # descriptors hold no fixed-size fields
+        tag, value = varint(), varint()
         if tag & 7 == 2:
-            value = data[at:at + size]
-            at += size
+            value, at = data[at:at + value], at + value
         fields.setdefault(tag >> 3, []).append(value)
     return fields
 
