@@ -10,7 +10,7 @@
 #include <memory>
 #include <string>
 
-#include "crypto/core/hashes.h"
+#include "crypto/core/hkdf.h"
 #include "crypto/qm_noti_ecies/shared.h"
 #include "platform/files.h"
 
@@ -235,22 +235,19 @@ int ec_key_public_key_bin_to_point(const EC_GROUP* group, const uint8_t* bytes, 
 }
 
 int ecies_derive_key(ecies_cipher_ctx* ctx) {
+  const size_t keyLength = std::max(ctx->symmetric_key_length, kSymmetricKeyLength);
+  FreeSecret(ctx->symmetric_key, ctx->symmetric_key_length);
+  ctx->symmetric_key_length = keyLength;
+  ctx->symmetric_key = static_cast<uint8_t*>(OPENSSL_zalloc(keyLength));
+  if (!ctx->symmetric_key) return -1;
+
   // The secret's first bytes are the salt of the others; receivers derive it the same way.
   const std::string_view secret(reinterpret_cast<const char*>(ctx->shared_secret),
                                 ctx->shared_secret_length);
   const size_t saltLength = secret.size() < 32 ? secret.size() / 2 : 16;
-  const size_t keyLength = std::max(ctx->symmetric_key_length, kSymmetricKeyLength);
-  std::string key;
-  if (secret.empty() || !crypto::Hkdf(secret.substr(saltLength), secret.substr(0, saltLength),
-                                      "shared secret", keyLength, key)) {
-    return -1;
-  }
-
-  FreeSecret(ctx->symmetric_key, ctx->symmetric_key_length);
-  ctx->symmetric_key = static_cast<uint8_t*>(OPENSSL_memdup(key.data(), keyLength));
-  ctx->symmetric_key_length = ctx->symmetric_key ? keyLength : 0;
-  Welm::Cleanse(key);
-  return ctx->symmetric_key ? 0 : -1;
+  const bool derived = HkdfSha256(secret.substr(saltLength), secret.substr(0, saltLength),
+                                  "shared secret", ctx->symmetric_key, keyLength);
+  return derived ? 0 : -1;
 }
 
 int ecies_hash_message(ecies_cipher_ctx* ctx, uint8_t* digest, uint32_t* length) {
