@@ -125,10 +125,13 @@ void CNVCUrlRequest::JudgeProxy() {
   for (const Welm::CStringT& challenge : challenges) {
     if (challenge.Find("Bearer") >= 0) return;  // no proxy asks for a token
   }
+  const int32_t proxyType = m_proxy.Current().type;
+  const bool isSocks = proxyType == kSocks4Proxy || proxyType == kSocks5Proxy;
   const bool isPost = m_info.method == kPost || m_info.method == kPatch;
   m_proxy.Judge(
       {.status = status,
        .connectStatus = Info<long>(handle, CURLINFO_HTTP_CONNECTCODE),
+       .throughTunnel = isSocks || m_info.url.starts_with("https:"),
        .requestLeft = m_requestLeft,
        .mayRepeat = !isPost,
        .asksForProxyLogin = !FindHeaders(m_reply.headerLines, "Proxy-Authenticate").empty(),

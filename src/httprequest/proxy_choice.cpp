@@ -109,17 +109,16 @@ void ProxyChoice::Judge(const Outcome& outcome, const HttpRequestInfo& info) {
   const auto answered = [&](long status) {
     return outcome.status == status || outcome.connectStatus == status;
   };
-  const bool tunnelOpen = outcome.connectStatus / 100 == 2;
-  const bool serverAnswered = tunnelOpen && outcome.status && !outcome.asksForProxyLogin;
-  if (serverAnswered) return;
+  const bool serverAnswered = outcome.throughTunnel && outcome.status;
+  if (serverAnswered && !outcome.asksForProxyLogin) return;
 
   const bool loginRefused = answered(401) || answered(407);
   const bool proxySpeaks = outcome.asksForProxyLogin || !info.policy.proxyAuthPolicy;
   const bool forbidden = answered(403) && (outcome.asksForLogin || outcome.asksForProxyLogin);
   if (loginRefused ? proxySpeaks : forbidden) {
-    m_authNeeded = true;
     if (outcome.loginSchemes != m_schemes && !m_schemeTried) m_otherScheme = m_schemeTried = true;
     m_schemes = BestScheme(outcome.loginSchemes);
+    m_authNeeded = true;
     return;
   }
   if (outcome.status == 401) return;  // only servers answer so

@@ -27,6 +27,7 @@ class ProxyChoice {
   struct Outcome {
     long status = 0;
     long connectStatus = 0;          // the proxy's answer to CONNECT
+    bool throughTunnel = false;      // the proxy can't read what passes
     bool requestLeft = false;        // the connection stood, and the request was sent on it
     bool mayRepeat = true;           // sending it twice does no harm
     bool asksForProxyLogin = false;  // "Proxy-Authenticate" in the reply

@@ -1,13 +1,30 @@
 // Requests through the whole engine, against a real HTTPS server on loopback.
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <zlib.h>
 
+#include "include/downloading_progress.h"
+#include "platform/deployment.h"
 #include "tests/httprequest/engine.h"
 #include "tests/support/web_service.h"
 
 namespace {
 
 using testing::ElementsAre;
+
+std::string Gzip(const std::string& plain) {
+  std::string packed(compressBound(plain.size()) + 32, '\0');
+  z_stream stream{};
+  deflateInit2(&stream, 9, Z_DEFLATED, 16 + MAX_WBITS, 8, Z_DEFAULT_STRATEGY);
+  stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(plain.data()));
+  stream.avail_in = uInt(plain.size());
+  stream.next_out = reinterpret_cast<Bytef*>(packed.data());
+  stream.avail_out = uInt(packed.size());
+  deflate(&stream, Z_FINISH);
+  packed.resize(stream.total_out);
+  deflateEnd(&stream);
+  return packed;
+}
 
 TEST(Transfer, AGetBringsStatusBodyAndHeaders) {
   WebService web;
@@ -22,6 +39,7 @@ TEST(Transfer, AGetBringsStatusBodyAndHeaders) {
   EXPECT_EQ(request.GetHttpStatus(), 200);
   EXPECT_STREQ(request.GetResponseData(), "hello");
   EXPECT_EQ(request.GetCredCookie(), "abc");
+  EXPECT_EQ(request.GetLocalIP(), "127.0.0.1");
   Welm::CStringT value;
   EXPECT_TRUE(request.GetResponseHeader("x-one", value));
   EXPECT_EQ(value, "1");
@@ -56,6 +74,293 @@ TEST(Transfer, PostsGoOutAsFormOrAsRawBody) {
   EXPECT_EQ(received[1].method, "PUT");
   EXPECT_EQ(received[1].body, "{}");
   EXPECT_EQ(received[1].Header("Content-Type"), "application/json;charset=UTF-8");
+}
+
+TEST(Transfer, ACloneTellsThatItWasSentBefore) {
+  WebService web;
+  web.On("/p", ScriptedReply{});
+  Engine engine;
+  CHttpRequest request(7, web.Url("/p"), kPost);
+  request.SetPostData("body", 4, 1, kNoContentType);
+  const auto second = request.Clone();
+  ASSERT_TRUE(engine.Run(request));
+  ASSERT_TRUE(engine.Run(*second));
+  const auto received = web.Requests();
+  EXPECT_EQ(received[0].body, "body");
+  EXPECT_EQ(received[1].body, "body");
+  const auto countOf = [](const ReceivedRequest& request, const std::string& line) {
+    return std::ranges::count(request.headers, line);
+  };
+  EXPECT_EQ(countOf(received[0], "QM-PROP: Mac.Quro"), 1);
+  EXPECT_EQ(countOf(received[1], "QM-PROP: Mac.Quro"), 2);
+}
+
+TEST(Transfer, RepliesHaveACap) {
+  WebService web;
+  web.On("/", [](const ReceivedRequest& request) {
+    return ScriptedReply{.body = std::string(std::stoul(request.Field("size")), 'x')};
+  });
+  Engine engine;
+  const struct {
+    int32_t type;
+    uint32_t size;
+    int32_t curlCode;
+  } cases[] = {{7, 900'000, 0}, {7, 2'200'000, 23}, {604, 5'000'000, 0}};
+  for (const auto& [type, size, curlCode] : cases) {
+    CHttpRequest request(type, web.Url("/?size=" + std::to_string(size)), kGet);
+    ASSERT_TRUE(engine.Run(request));
+    EXPECT_EQ(request.GetCurlCode(), curlCode) << size;
+    if (!curlCode) EXPECT_EQ(request.GetResponseDataSize(), size);
+  }
+}
+
+TEST(Transfer, AReplyThatBreaksOffIsNoSuccess) {
+  WebService web;
+  web.On("/a", {.body = std::string(100, 'x'), .break_after = 50});
+  Engine engine;
+  CHttpRequest request(7, web.Url("/a"), kGet);
+  ASSERT_TRUE(engine.Run(request));
+  EXPECT_EQ(request.GetHttpStatus(), -1);
+  EXPECT_EQ(request.GetErrorCode(), 100018000u);
+}
+
+TEST(Transfer, ARefusedLoginIsNotTriedAgainWithoutAProxy) {
+  WebService web;
+  web.On("/a", {.status = 401, .headers = {"WWW-Authenticate: Basic realm=\"x\""}});
+  Engine engine;
+  CHttpRequest request(7, web.Url("/a"), kPost);
+  ASSERT_TRUE(engine.Run(request));
+  EXPECT_EQ(request.GetHttpStatus(), 401);
+  EXPECT_EQ(web.Requests().size(), 1u);
+}
+
+TEST(Transfer, PackedRepliesAreUnpacked) {
+  WebService web;
+  const std::string large = std::string(3'000'000, 'a') + "end";
+  web.On("/small", {.headers = {"content-encoding: gzip"}, .body = Gzip("hello")});
+  web.On("/large", {.headers = {"Content-Encoding: gzip"}, .body = Gzip(large)});
+  web.On("/broken", {.headers = {"Content-Encoding: gzip"}, .body = "no gzip"});
+  Engine engine;
+  for (const auto& [path, body] :
+       {std::pair("/small", std::string("hello")), {"/large", large}, {"/broken", "no gzip"}}) {
+    CHttpRequest request(7, web.Url(path), kGet);
+    request.EnableGzip({.gzip = 1});
+    ASSERT_TRUE(engine.Run(request));
+    EXPECT_TRUE(request.GetResponseData() == body) << path;
+  }
+  EXPECT_EQ(web.Requests()[0].Header("Accept-Encoding"), "gzip");
+}
+
+TEST(Transfer, OnlyTheLastAnswerOfARedirectCounts) {
+  WebService web;
+  web.On("/a", {.status = 302, .headers = {"Location: /b", "X-Old: 1"}, .body = "moved"});
+  web.On("/b", {.headers = {"X-New: 1"}, .body = "here"});
+  Engine engine;
+  CHttpRequest request(7, web.Url("/a"), kGet);
+  request.EnableResponseHeaders();
+  ASSERT_TRUE(engine.Run(request));
+  EXPECT_STREQ(request.GetResponseData(), "here");
+  Welm::CStringT value;
+  EXPECT_FALSE(request.GetResponseHeader("X-Old", value));
+  EXPECT_TRUE(request.GetResponseHeader("X-New", value));
+}
+
+TEST(Transfer, ALinkCanNotReadALocalFile) {
+  WebService web;
+  web.On("/a", {.status = 302, .headers = {"Location: file:///etc/hostname"}});
+  Engine engine;
+  for (const std::string& url : {web.Url("/a"), std::string("file:///etc/hostname")}) {
+    CHttpRequest request(7, url, kGet);
+    ASSERT_TRUE(engine.Run(request));
+    EXPECT_EQ(request.GetCurlCode(), 1) << url;
+    EXPECT_EQ(request.GetResponseDataSize(), 0u);
+  }
+}
+
+TEST(Transfer, IdentityStaysWithTheProductsServers) {
+  Welm::SetDeploymentForTesting(R"({"domains": {"service": ["web.example"]}})");
+  WebService web;
+  web.On("/own", {.status = 302, .headers = {"Location: " + web.Url("/foreign")}});
+  web.On("/foreign", ScriptedReply{});
+  Engine engine;
+  for (int32_t headerFlags : {1, 0}) {
+    const std::string port = std::to_string(web.Port());
+    CHttpRequest request(7, "https://web.example:" + port + "/own", kGet);
+    request.AddResolveEntry("web.example:" + port + ":127.0.0.1");
+    request.SetHeaderFlags(headerFlags);
+    ConnectionPolicy policy = ConnectionPolicy::ForBuilders();
+    policy.unrestrictedAuth = 1;
+    request.SetConnectionPolicy(policy);
+    ASSERT_TRUE(engine.Run(request));
+    EXPECT_EQ(request.GetHttpStatus() == 200, headerFlags == 0);
+    EXPECT_EQ(web.Requests("/foreign").size(), headerFlags ? 0u : 1u);
+  }
+  Welm::SetDeploymentForTesting("{}");
+}
+
+TEST(Transfer, EveryHandleChecksItsServer) {
+  WebService web({.expired = true});
+  web.On("/a", ScriptedReply{});
+  Engine engine;
+  CHttpRequest posted(7, web.Url("/a"), kGet);
+  ASSERT_TRUE(engine.runner->AddRequest(&posted, 0));  // no settings were asked for
+  ASSERT_TRUE(engine.TickUntil([&] { return !engine.finished.empty(); }));
+  EXPECT_EQ(posted.GetCurlCode(), 60);
+
+  CHttpRequest waited(7, web.Url("/a"), kGet);
+  EXPECT_FALSE(engine.runner->RunRequestSync(&waited, 0));
+  EXPECT_EQ(waited.GetCurlCode(), 60);
+  EXPECT_TRUE(web.Requests().empty());
+}
+
+TEST(Transfer, ACallerCanWaitForTheReply) {
+  WebService web;
+  web.On("/a", {.body = "hello"});
+  Engine engine;
+  CHttpRequest request(7, web.Url("/a"), kGet);
+  EXPECT_TRUE(engine.runner->RunRequestSync(&request, 1));
+  EXPECT_STREQ(request.GetResponseData(), "hello");
+  EXPECT_TRUE(engine.finished.empty());
+}
+
+TEST(Transfer, ACancelledRequestComesBackFromWhereverItIs) {
+  WebService web;
+  web.On("/silent", {.silent = true});
+  Engine engine;
+  CHttpRequest running(7, web.Url("/silent"), kGet);
+  CHttpRequest delayed(7, web.Url("/silent"), kGet);
+  CHttpRequest fresh(7, web.Url("/silent"), kGet);
+  delayed.SetDelay(1'000'000);
+  engine.runner->AddRequest(&running, 1);
+  engine.runner->AddRequest(&delayed, 1);
+  ASSERT_TRUE(engine.TickUntil([&] { return web.Requests().size() == 1; }));
+  engine.runner->AddRequest(&fresh, 1);
+
+  engine.runner->CancelRequest("unknown", 3);
+  for (CHttpRequest* request : {&running, &delayed, &fresh}) {
+    engine.runner->CancelRequest(request->GetRequestID(), 4);
+  }
+  ASSERT_TRUE(engine.TickUntil([&] { return engine.finished.size() == 3; }));
+  for (CHttpRequest* request : engine.finished) {
+    EXPECT_EQ(request->GetHttpStatus(), 0);
+    EXPECT_EQ(request->GetCurlCode(), 0);
+    EXPECT_EQ(request->GetCloseReason(), 4);
+  }
+  EXPECT_FALSE(engine.runner->IsBusy());
+}
+
+TEST(Transfer, ADelayIsCountedFromTheMakingOfTheRequest) {
+  WebService web;
+  web.On("/a", ScriptedReply{});
+  static Welm::Time now;
+  now = Welm::Time::FromTimeT(1'000'000);
+  Welm::Time::SetClockForTesting([] { return now; });
+  Engine engine;
+  CHttpRequest request(7, web.Url("/a"), kGet);
+  request.SetDelay(1500);
+  engine.runner->AddRequest(&request, 1);
+  now = now + Welm::TimeDelta::FromMilliseconds(1499);
+  engine.runner->HeartBeat();
+  EXPECT_TRUE(request.IsDelayed());
+  now = now + Welm::TimeDelta::FromMilliseconds(1);
+  ASSERT_TRUE(engine.TickUntil([&] { return !engine.finished.empty(); }));
+  EXPECT_FALSE(request.IsDelayed());
+  EXPECT_EQ(request.m_createdAt.ToTimeTInMS(), now.ToTimeTInMS());
+  Welm::Time::SetClockForTesting({});
+}
+
+/// Lets the first one through that asks.
+struct Judge : IConnectionPKSink {
+  int32_t OnRaceRequestWon(const Welm::CStringT&, int32_t) override { return !decided.exchange(1); }
+  std::atomic<int> decided = 0;
+};
+
+TEST(Transfer, TheLoserOfARaceSendsNothing) {
+  WebService web;
+  web.On("/a", ScriptedReply{});
+  Engine engine;
+  Judge judge;
+  CHttpRequest first(7, web.Url("/a"), kPost), second(7, web.Url("/a"), kPost);
+  for (CHttpRequest* request : {&first, &second}) {
+    request->SetPostData("body", 4, 1, kJson);
+    ConnectionPolicy policy = ConnectionPolicy::ForBuilders();
+    policy.racePart = 1;
+    policy.raceSink = &judge;
+    request->SetConnectionPolicy(policy);
+    engine.runner->AddRequest(request, 1);
+  }
+  ASSERT_TRUE(engine.TickUntil([&] { return engine.finished.size() == 2; }));
+  EXPECT_EQ(web.Requests().size(), 1u);
+  EXPECT_NE(first.GetConnectionPolicy().raceWon, second.GetConnectionPolicy().raceWon);
+  EXPECT_NE(first.GetConnectionPolicy().raceLost, second.GetConnectionPolicy().raceLost);
+}
+
+TEST(Transfer, SomeOnlyWantToKnowWhetherTheCertificateIsAccepted) {
+  WebService web;
+  web.On("/a", ScriptedReply{});
+  Engine engine;
+  CHttpRequest request(253, web.Url("/a"), kGet);
+  ASSERT_TRUE(engine.Run(request));
+  EXPECT_EQ(request.GetCloseReason(), 1);
+  EXPECT_EQ(request.GetCurlCode(), 0);
+  EXPECT_TRUE(web.Requests().empty());
+}
+
+struct Listener : IQPAdvDownloadingProgress {
+  int32_t OnProgress(const Welm::CStringT&, double total, double now) override {
+    EXPECT_EQ(std::this_thread::get_id(), owner);
+    if (now <= total) last = now;
+    return 0;
+  }
+  std::thread::id owner = std::this_thread::get_id();
+  double last = 0;
+};
+
+TEST(Transfer, ProgressIsToldOnTheHostThread) {
+  WebService web;
+  web.On("/a", {.body = std::string(1'000'000, 'x')});
+  Engine engine;
+  Listener listener;
+  CHttpRequest request(7, web.Url("/a"), kGet);
+  request.SetProgressSink(&listener);
+  ASSERT_TRUE(engine.Run(request));
+  EXPECT_GT(listener.last, 0);
+  double total = 0, now = 0;
+  EXPECT_TRUE(request.GetProgress(total, now));
+  EXPECT_EQ(total, 1'000'000);
+}
+
+TEST(Transfer, TheCurrentTransferCanBeHeld) {
+  WebService web;
+  web.On("/a", {.body = "hello", .delay_ms = 100});
+  Engine engine;
+  CHttpRequest request(24, web.Url("/a"), kGet);
+  engine.runner->AddRequest(&request, 1);
+  ASSERT_TRUE(engine.TickUntil([&] { return web.Requests().size() == 1; }));
+  engine.runner->PauseCurrentTransfers();
+  std::this_thread::sleep_for(std::chrono::milliseconds(200));
+  engine.runner->HeartBeat();
+  EXPECT_TRUE(engine.finished.empty());
+  engine.runner->ResumeCurrentTransfers();
+  ASSERT_TRUE(engine.TickUntil([&] { return !engine.finished.empty(); }));
+  EXPECT_STREQ(request.GetResponseData(), "hello");
+}
+
+TEST(Transfer, TheEngineCanStopInTheMiddle) {
+  WebService web;
+  web.On("/silent", {.silent = true});
+  web.On("/a", {.body = "x"});
+  std::vector<std::unique_ptr<CHttpRequest>> requests;
+  {
+    Engine engine;
+    for (int i = 0; i < 500; ++i) {
+      const char* path = i % 2 ? "/silent" : "/a";
+      requests.push_back(std::make_unique<CHttpRequest>(7, web.Url(path), kGet));
+      engine.runner->AddRequest(requests.back().get(), 1);
+      if (i == 250) engine.TickUntil([&] { return !engine.finished.empty(); });
+    }
+  }
+  requests.clear();
 }
 
 }  // namespace

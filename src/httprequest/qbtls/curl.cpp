@@ -12,6 +12,7 @@ void Curl::Configure(void* easyHandle, const Welm::CStringT&, const SSLVerifyInf
   curl_easy_setopt(easyHandle, CURLOPT_SSL_VERIFYHOST, settings.verify ? 2L : 0L);
   if (const char* bundle = getenv("SSL_CERT_FILE")) {
     curl_easy_setopt(easyHandle, CURLOPT_CAINFO, bundle);
+    curl_easy_setopt(easyHandle, CURLOPT_PROXY_CAINFO, bundle);
   }
 }
 

@@ -1,0 +1,239 @@
+// The way out: dead proxies, logins, routes that are found later. The proxies are real ones.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "tests/httprequest/engine.h"
+#include "tests/support/scripted_proxy.h"
+#include "tests/support/web_service.h"
+
+namespace {
+
+constexpr int kNobody = 1;  // a port on which nothing listens
+
+/// The proxy provider, as the test wants it to answer.
+class Provider : public IProxyQuestions {
+ public:
+  explicit Provider(std::vector<ProxyInfo> proxies) : m_proxies(std::move(proxies)) {}
+
+  ProxyRoute GetRoute(const Welm::CStringT&, std::vector<ProxyInfo>& proxies) override {
+    std::lock_guard lock(m_lock);
+    ++questions;
+    if (route == kProxiesFound) proxies = m_proxies;
+    return route;
+  }
+  bool GetEscapedProxyCredentials(const Welm::CStringT&, int32_t, Welm::CStringT& user,
+                                  Welm::CStringT& password) override {
+    std::lock_guard lock(m_lock);
+    if (m_password.empty()) return false;
+    user = "ann";
+    password = m_password;
+    return true;
+  }
+  bool IsDetected() override { return detected; }
+
+  int32_t ProxyAuthFailed(const Welm::CStringT&, int32_t, const Welm::CStringT&,
+                          const Welm::CStringT& password) override {
+    std::lock_guard lock(m_lock);
+    if (!m_password.empty() && password != m_password) return 1;
+    m_password.clear();
+    ++prompts;
+    return 0;
+  }
+
+  void Store(const std::string& password) {
+    std::lock_guard lock(m_lock);
+    m_password = password;
+  }
+
+  std::atomic<ProxyRoute> route = kProxiesFound;
+  std::atomic<bool> detected = true;
+  std::atomic<int> questions = 0;
+  int prompts = 0;
+
+ private:
+  std::mutex m_lock;
+  std::vector<ProxyInfo> m_proxies;
+  std::string m_password;
+};
+
+ProxyInfo Proxy(int port, int32_t type = kHttpProxy) {
+  return {type, "127.0.0.1", port, "", ""};
+}
+
+struct ProxyTest : testing::Test {
+  ProxyTest() { web.On("/a", {.body = "hello"}); }
+  WebService web;
+};
+
+TEST_F(ProxyTest, TheNextOneIsTakenWhenOneIsDead) {
+  ScriptedProxy proxy;
+  Provider provider({Proxy(kNobody), Proxy(proxy.Port())});
+  Engine engine(&provider);
+  CHttpRequest request(7, web.Url("/a"), kPost);
+  ASSERT_TRUE(engine.Run(request));
+  EXPECT_EQ(request.GetHttpStatus(), 200);
+  EXPECT_EQ(proxy.Requests().size(), 1u);
+  EXPECT_EQ(web.Requests().size(), 1u);
+}
+
+TEST_F(ProxyTest, WithoutALivingProxyTheRequestGoesDirectly) {
+  Provider provider({Proxy(kNobody)});
+  Engine engine(&provider);
+  CHttpRequest request(7, web.Url("/a"), kGet);
+  ASSERT_TRUE(engine.Run(request));
+  EXPECT_EQ(request.GetHttpStatus(), 200);
+
+  CHttpRequest bound(7, web.Url("/a"), kGet);
+  ConnectionPolicy policy;
+  policy.proxyMode = ConnectionPolicy::ProxyMandatory;
+  bound.SetConnectionPolicy(policy);
+  ASSERT_TRUE(engine.Run(bound));
+  EXPECT_EQ(bound.GetCurlCode(), 1);
+  EXPECT_EQ(web.Requests().size(), 1u) << "the second one must not go directly";
+}
+
+TEST_F(ProxyTest, ARefusedLoginWaitsForTheUser) {
+  ScriptedProxy proxy({.login = "ann:right"});
+  Provider provider({Proxy(proxy.Port())});
+  Engine engine(&provider);
+  CHttpRequest request(7, web.Url("/a"), kPost);
+  CHttpRequest other(7, web.Url("/a"), kPost);
+  engine.runner->AddRequest(&request, 1);
+  engine.runner->AddRequest(&other, 1);
+  const auto waits = [](const CHttpRequest& each) {
+    return each.IsProxyAuthNeeded() && each.IsProxyAuthPromptNeeded();
+  };
+  ASSERT_TRUE(engine.TickUntil([&] { return provider.prompts && waits(request) && waits(other); }));
+  EXPECT_FALSE(request.IsReadyToSend());
+
+  provider.Store("right");
+  engine.runner->OnProxyCredentialInput(0);
+  ASSERT_TRUE(engine.TickUntil([&] { return engine.finished.size() == 2; }));
+  EXPECT_EQ(request.GetHttpStatus(), 200);
+  EXPECT_EQ(other.GetHttpStatus(), 200);
+  EXPECT_EQ(web.Requests().size(), 2u);
+}
+
+TEST_F(ProxyTest, ACancelledPromptGoesOnWithoutTheProxy) {
+  ScriptedProxy proxy({.login = "ann:right"});
+  Provider provider({Proxy(proxy.Port())});
+  Engine engine(&provider);
+  CHttpRequest request(7, web.Url("/a"), kGet);
+  engine.runner->AddRequest(&request, 1);
+  ASSERT_TRUE(engine.TickUntil([&] { return provider.prompts == 1; }));
+  engine.runner->OnProxyCredentialInput(1);
+  ASSERT_TRUE(engine.TickUntil([&] { return !engine.finished.empty(); }));
+  EXPECT_EQ(request.GetHttpStatus(), 200);
+}
+
+TEST_F(ProxyTest, NewerStoredLoginsAreUsedWithoutAsking) {
+  ScriptedProxy proxy({.login = "ann:right"});
+  Provider provider({{kHttpProxy, "127.0.0.1", proxy.Port(), "ann", "old"}});
+  provider.Store("right");
+  Engine engine(&provider);
+  CHttpRequest request(7, web.Url("/a"), kGet);
+  ASSERT_TRUE(engine.Run(request));
+  EXPECT_EQ(request.GetHttpStatus(), 200);
+  EXPECT_EQ(provider.prompts, 0);
+}
+
+TEST_F(ProxyTest, AParkedRequestCanBeCancelled) {
+  ScriptedProxy proxy({.login = "ann:right"});
+  Provider provider({Proxy(proxy.Port())});
+  Engine engine(&provider);
+  CHttpRequest request(7, web.Url("/a"), kGet);
+  engine.runner->AddRequest(&request, 1);
+  ASSERT_TRUE(engine.TickUntil([&] { return provider.prompts == 1; }));
+  engine.runner->CancelRequest(&request, 5);
+  ASSERT_TRUE(engine.TickUntil([&] { return !engine.finished.empty(); }));
+  EXPECT_EQ(request.GetCloseReason(), 5);
+}
+
+TEST_F(ProxyTest, WhatTheServerRefusesIsNoAffairOfTheProxy) {
+  ScriptedProxy proxy;
+  Provider provider({Proxy(proxy.Port())});
+  Engine engine(&provider);
+  for (int status : {401, 403, 407}) {
+    web.On("/no", {.status = status, .headers = {"WWW-Authenticate: Basic realm=\"x\""}});
+    const size_t before = web.Requests().size();
+    CHttpRequest request(7, web.Url("/no"), kPost);
+    ASSERT_TRUE(engine.Run(request));
+    EXPECT_EQ(request.GetHttpStatus(), status);
+    EXPECT_EQ(web.Requests().size(), before + 1);
+  }
+  EXPECT_EQ(provider.prompts, 0);
+}
+
+TEST_F(ProxyTest, OnlyTheRequestConcernedWaitsForItsRoute) {
+  ScriptedProxy proxy;
+  Provider provider({Proxy(proxy.Port())});
+  provider.route = kRouteComesLater;
+  Engine engine(&provider);
+  CHttpRequest waiting(7, web.Url("/a"), kGet);
+  engine.runner->AddRequest(&waiting, 1);
+
+  CHttpRequest direct(7, web.Url("/a"), kGet);
+  ConnectionPolicy policy;
+  policy.proxyMode = ConnectionPolicy::NoProxy;
+  direct.SetConnectionPolicy(policy);
+  ASSERT_TRUE(engine.Run(direct));
+  ASSERT_TRUE(engine.TickUntil([&] { return provider.questions >= 3; }));
+  EXPECT_EQ(web.Requests().size(), 1u);
+
+  provider.route = kProxiesFound;
+  ASSERT_TRUE(engine.TickUntil([&] { return engine.finished.size() == 2; }));
+  EXPECT_EQ(waiting.GetHttpStatus(), 200);
+  EXPECT_EQ(proxy.Requests().size(), 1u);
+}
+
+TEST_F(ProxyTest, ADirectAttemptIsRepeatedThroughTheProxyThatIsDetected) {
+  ScriptedProxy proxy;
+  Provider provider({Proxy(proxy.Port())});
+  provider.route = kDetectionRunning;
+  Engine engine(&provider);
+  // Only the proxy knows the way to this host.
+  CHttpRequest request(7, "https://web.example:" + std::to_string(web.Port()) + "/a", kGet);
+  engine.runner->AddRequest(&request, 1);
+  ASSERT_TRUE(engine.TickUntil([&] { return provider.questions >= 3; }));
+  EXPECT_TRUE(request.IsProxyDetectionPending());
+  provider.route = kProxiesFound;
+  ASSERT_TRUE(engine.TickUntil([&] { return !engine.finished.empty(); }));
+  EXPECT_EQ(request.GetHttpStatus(), 200);
+}
+
+TEST_F(ProxyTest, NothingNewStartsWhileTheOwnerWaitsForTheDetection) {
+  Provider provider({});
+  provider.route = kNoProxy;
+  provider.detected = false;
+  Engine engine(&provider);
+  CHttpRequest running(7, web.Url("/slow"), kGet), later(7, web.Url("/a"), kGet);
+  web.On("/slow", {.delay_ms = 100});
+  engine.runner->AddRequest(&running, 1);
+  ASSERT_TRUE(engine.TickUntil([&] { return web.Requests().size() == 1; }));
+  engine.runner->WaitForProxyDetection();
+  engine.runner->AddRequest(&later, 1);
+  ASSERT_TRUE(engine.TickUntil([&] { return engine.finished.size() == 1; }));
+  EXPECT_EQ(running.GetHttpStatus(), 200);
+  EXPECT_EQ(web.Requests().size(), 1u);
+  provider.detected = true;
+  ASSERT_TRUE(engine.TickUntil([&] { return engine.finished.size() == 2; }));
+  EXPECT_EQ(later.GetHttpStatus(), 200);
+}
+
+TEST_F(ProxyTest, TheWayToAProxyCanBeEncrypted) {
+  ScriptedProxy proxy;
+  Provider provider({Proxy(proxy.Port(), kHttpsProxy)});
+  Engine engine(&provider);
+  CHttpRequest request(7, web.Url("/a"), kGet);
+  ASSERT_TRUE(engine.Run(request));
+  EXPECT_EQ(request.GetHttpStatus(), 200);
+  EXPECT_EQ(proxy.Requests().size(), 1u);
+
+  CHttpRequest chosen(7, web.Url("/a"), kGet);
+  chosen.SetProxy("127.0.0.1:" + std::to_string(proxy.Port()));
+  ASSERT_TRUE(engine.Run(chosen));
+  EXPECT_EQ(chosen.GetHttpStatus(), 200);
+  EXPECT_EQ(proxy.Requests().size(), 2u);
+}
+
+}  // namespace
