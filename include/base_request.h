@@ -1,0 +1,41 @@
+// A request written as a record: the host or a service of the module fills it, the module sends it,
+// and its results stand in the same record when `OnRequestDone` is called.
+#pragma once
+
+#include <cstdint>
+
+#include "platform/text.h"
+
+class BaseRequest {
+ public:
+  enum Flag : uint8_t {
+    kRequestParked = 1,  // it keeps its id, and waits to be sent once more
+    kRequestMarked = 2,  // its transfer ends when its owner gives up
+    kRequestGzip = 4,
+  };
+
+  explicit BaseRequest(int32_t typedRequestId) : m_typedRequestId(typedRequestId) {}
+  virtual ~BaseRequest() = default;
+  BaseRequest(const BaseRequest&) = delete;
+
+  /// The last thing that the module does with the request, on the host thread.
+  virtual void OnRequestDone() {}
+
+  Welm::CStringT m_requestId;  // given when it is sent
+  int32_t m_result = -1;       // 0: success
+  const int32_t m_typedRequestId;
+  uint8_t m_flags = 0;
+};
+
+class IBaseRequestRunner {
+ public:
+  virtual ~IBaseRequestRunner() = default;
+
+  /// 0: refused, and the request is still the caller's alone. Otherwise it must live until
+  /// `OnRequestDone`.
+  virtual int32_t SendTypedRequest(BaseRequest* request, int32_t option) = 0;
+
+  /// Mode 0: gives the request back without a result, and its transfer goes on for nobody.
+  /// Mode 1 or 2: ends the transfer, and the result comes as usual.
+  virtual BaseRequest* CancelTypedRequest(const Welm::CStringT& requestId, int32_t mode) = 0;
+};

@@ -1,0 +1,140 @@
+// The one road between the code that writes requests and the engine that performs them.
+//
+//   client.SubmitRequest(std::move(request));
+//
+// The client owns every request from then on. Its result reaches the hub with one of the next idle
+// ticks. Except where it is said, all operations belong to the host thread.
+#pragma once
+
+#include <functional>
+
+#include "qNet/url_request_client_sink.h"
+
+namespace qNet {
+
+/// For what a parked request waits.
+enum WaitKind : int32_t {
+  kForSession = 1,      // belongs to the signed-in account, and to no other
+  kForItsTurn = 2,      // one is sent after the other
+  kForNextTick = 3,     // is sent with the next tick
+  kForCertificate = 5,  // the user decides about a server's certificate
+  kForProxies = 6,      // part of a race that goes through a proxy
+  kForCaptcha = 7,
+};
+
+class IUrlRequestRunner {
+ public:
+  virtual ~IUrlRequestRunner() = default;
+
+  /// Sends what the entity asks for. 0: nothing was sent, and `Invoke` is not called.
+  virtual int32_t SendRequestEntity(std::shared_ptr<NV_webservice::CallbackableEntity> entity) = 0;
+  /// Nobody waits any more for the calls of that tag; their transfers go on. Nothing happens when
+  /// `keep` is set.
+  virtual int32_t CancelRequestsByTag(const Welm::CStringT& tag, int32_t keep = 0) = 0;
+
+  /// From any thread. The request's result isn't delivered any more.
+  virtual void CancelRequest(const Welm::CStringT& requestId, int32_t reason) = 0;
+  /// Ends the transfer; its result is delivered.
+  virtual void CancelRunnerRequest(const Welm::CStringT& requestId, int32_t reason) = 0;
+  virtual void PauseAllRequests() = 0;
+  virtual void ResumeAllRequests() = 0;
+  /// From now on no request starts while proxies are being detected.
+  virtual void WaitForProxyDetection() = 0;
+};
+
+class IUrlRequestClient : public IUrlRequestRunner {
+ public:
+  virtual void SetUrlRequestSink(IUrlRequestSink* sink) = 0;
+  virtual void SetConnectionPKSink(qConnectionPKSink* sink) = 0;
+
+  // The user's answers.
+
+  /// One answer serves all requests that wait for one.
+  virtual void VTLS_ConfirmAcceptCertItem(const CertItem& item, int32_t accept,
+                                          int32_t permanent) = 0;
+  virtual void UserInputUsernamePasswordForProxy(const Welm::CStringT& host, int32_t port,
+                                                 const Welm::CStringT& user,
+                                                 const Welm::CStringT& password, int32_t cancel,
+                                                 int32_t save) = 0;
+};
+
+/// The same client as the hub and its areas see it.
+class IUrlRequestClientInternal : public IBaseRequestRunner {
+ public:
+  using CHttpRequest = NV_webservice::httprequest::CHttpRequest;
+  using RequestPtr = std::unique_ptr<CHttpRequest>;
+  using qBaseEmitter = NV_webservice::qBaseEmitter;
+
+  virtual void SetInternalSink(IUrlRequestClientInternalSink* sink) = 0;
+  virtual void SetEmitterFactory(IEmitterFactory* factory) = 0;
+
+  /// From any thread. 0: refused, and the request is gone. `verifyKind` 0: the server is verified
+  /// without the host's settings.
+  virtual int32_t SubmitRequest(RequestPtr request, int32_t verifyKind = 1) = 0;
+  /// Performs the request before it returns, on this thread. Nobody else hears of it.
+  virtual int32_t PerformRequestSync(CHttpRequest& request) = 0;
+  /// True from the visitor ends the walk.
+  virtual void VisitRunningRequests(const std::function<bool(CHttpRequest&)>& visitor) = 0;
+
+  // Requests that wait.
+
+  /// To send a finished request once more, park its clone.
+  virtual void AddPendingRequest(RequestPtr request, WaitKind kind) = 0;
+  /// Sends the requests of that kind, or delivers them as they are. Those that the filter rejects
+  /// go on waiting.
+  virtual void FlushPendingRequests(WaitKind kind, bool deliver,
+                                    const std::function<bool(CHttpRequest&)>& filter = {}) = 0;
+  /// Sends the next one of `kForItsTurn`. The functions see it before and after.
+  virtual void SendNextSerialRequest(const std::function<void(CHttpRequest&)>& onPicked = {},
+                                     const std::function<void(CHttpRequest&)>& onSent = {}) = 0;
+  /// Whether a reply with that result asks for another attempt, twice at most for each request.
+  virtual int32_t ShouldResendForResultCode(const Welm::CStringT& requestId,
+                                            int32_t resultCode) = 0;
+  /// Delivers those of `kForSession` as failed.
+  virtual void CancelAccountPendingRequests() = 0;
+  /// Nobody is signed in any more: the same, and the typed requests that wait.
+  virtual void ResetRequestState() = 0;
+
+  // Typed requests.
+
+  virtual BaseRequest* FindTypedRequest(const Welm::CStringT& requestId) = 0;
+  virtual std::vector<Welm::CStringT> ListTypedRequestIds(
+      const std::function<bool(const BaseRequest&)>& filter) = 0;
+  /// The request is sent again, and brings the result of that typed one, provided that it is marked
+  /// as parked.
+  virtual void TrackTypedRequest(const CHttpRequest& request, BaseRequest& typed) = 0;
+  /// Keeps it until the next flush, at most twice in a row. It must have an id.
+  virtual void AddWaitingTypedRequest(BaseRequest& typed, WaitKind kind = kForSession) = 0;
+  /// Sends those that wait for the session, or gives them up.
+  virtual int32_t FlushWaitingTypedRequests(bool resubmit) = 0;
+
+  // Business calls.
+
+  virtual qBaseEmitter* FindEmitter(const Welm::CStringT& requestId) = 0;
+  virtual int32_t CancelEmittersByCreator(const Welm::CStringT& creator, int32_t keep = 0) = 0;
+
+  // Races.
+
+  /// Makes another request for the same, to that base address.
+  using RequestMaker = std::function<RequestPtr(const Welm::CStringT& url)>;
+  /// Gets the one result of the race. True: it is over.
+  using RaceCallback = std::function<bool(CHttpRequest&, bool failed)>;
+  struct PlainRace : ConnectionPKOptions_s {
+    Welm::CStringT proxyUrl = {};  // what the maker is given for the part through the proxy
+    int32_t urlKind = 0;           // of which the other region's address is wanted
+  };
+  /// Sends further requests that run against this one, which is to be submitted next. 0: such a
+  /// request doesn't race.
+  virtual int32_t EmitConnectionPKRequest(CHttpRequest& request, const RequestMaker& maker,
+                                          const RaceCallback& callback,
+                                          const PlainRace& options) = 0;
+
+  // The engine and the proxies.
+
+  virtual void SetLimitFlag(int32_t on) = 0;
+  virtual void SetRunnerOptions(uint32_t flags) = 0;
+  virtual void AddAcceptedCertificates(const std::vector<CertItem>& items) = 0;
+  virtual qNetProxyManager& GetProxyManager() = 0;
+};
+
+}  // namespace qNet
