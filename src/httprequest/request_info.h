@@ -109,8 +109,8 @@ struct HttpRequestInfo {
   int32_t forcedProxyMode = 0;  // not 0: overrules the policy's
   Welm::CStringT explicitProxy;
   std::vector<Welm::CStringT> proxyHeaders;  // whole lines
-  Welm::CStringT resolveEntry;  // "host:port:address"
-  bool ignoreProxy = false;     // problems of the proxy are not looked for
+  Welm::CStringT resolveEntry;               // "host:port:address"
+  bool ignoreProxy = false;                  // problems of the proxy are not looked for
   bool freshConnection = false;
   bool quickExitOnClose = false;
   bool anyTLSVersion = false;

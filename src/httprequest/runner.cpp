@@ -112,7 +112,7 @@ bool CNVHttpRequestRunner::HandOver(CHttpRequest* request, bool forced) {
   request->Transfer().PrepareToLeave(m_neighbours.proxies, [] {});
   return request->CreateTransferSession(*m_neighbours.transfers, this,
                                         chosen ? traits.handOverFlags : 0,
-                                        always ? Welm::CStringT() : TransferKey());
+                                        always ? Welm::CStringT() : m_transferKey.Get());
 }
 
 bool CNVHttpRequestRunner::RunRequestSync(CHttpRequest* request, int32_t verifyKind) {
@@ -222,10 +222,6 @@ void CNVHttpRequestRunner::OnProxyCredentialInput(int32_t cancelled) {
 void CNVHttpRequestRunner::SetFlags(uint32_t flags) {
   m_flags = flags;
   m_handOverMode = flags & kLargeTransfersFlag ? kLarge : kNone;
-}
-
-const Welm::CStringT& CNVHttpRequestRunner::TransferKey() {
-  return m_transferKey;
 }
 
 void CNVHttpRequestRunner::on_session_starting(Session*, CHttpRequest* request) {

@@ -9,6 +9,7 @@
 #include "httprequest/delayed.h"
 #include "httprequest/posted_queue.h"
 #include "httprequest/proxy_questions.h"
+#include "httprequest/transfer_key.h"
 #include "httprequest/transfer_library.h"
 #include "include/ssl_verify_info.h"
 #include "platform/text.h"
@@ -83,7 +84,6 @@ class CNVHttpRequestRunner final : private commuter::commuter_sink_t {
   void ReportProgress();
   void AskForLogins();
   void DeliverFinished();
-  const Welm::CStringT& TransferKey();
 
   // The transfer library reports here.
   void on_session_starting(Session*, CHttpRequest* request) override;
@@ -106,7 +106,7 @@ class CNVHttpRequestRunner final : private commuter::commuter_sink_t {
 
   uint32_t m_flags = 0;
   HandOverMode m_handOverMode = kDownloadsByUrl;
-  Welm::CStringT m_transferKey;
+  TransferKey m_transferKey;
 };
 
 }  // namespace NV_webservice::httprequest
