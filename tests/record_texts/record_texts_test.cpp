@@ -1,9 +1,10 @@
+#include <google/protobuf/stubs/logging.h>
 #include <gtest/gtest.h>
 
 #include <random>
 
 #include "crypto/encodings.h"
-#include "qWebService/serialize_util_imp.h"
+#include "qWebService/web_service_crypto_util.h"
 #include "request.pb.h"
 #include "serialize/message_buffer.h"
 
@@ -11,7 +12,7 @@ using namespace com::norvane::webapp::proto;
 
 namespace {
 
-SerializeUtilImp util;
+QuroCryptoUtilImp_webService util;
 
 Welm::CStringT TextOf(const google::protobuf::MessageLite& message) {
   std::string bytes;
@@ -193,6 +194,7 @@ TEST(RoomInformation, WritesNothingForAnEmptyRecord) {
 
 /// Whatever is refused has left the record as it was.
 TEST(RecordTexts, DamagedTextsChangeNothing) {
+  const google::protobuf::LogSilencer quiet;
   const Welm::CStringT whole = "EAcaDXoDQW5umggFIgMAAQE=";
   std::string bytes;
   ASSERT_TRUE(crypto::FromBase64(whole, bytes));

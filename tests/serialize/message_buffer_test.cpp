@@ -1,5 +1,6 @@
 #include "serialize/message_buffer.h"
 
+#include <google/protobuf/stubs/logging.h>
 #include <gtest/gtest.h>
 
 #include "meeting.pb.h"
@@ -71,6 +72,7 @@ TEST(MessageBuffer, TextsOfTheHostChannelCarryAnyBytes) {
 }
 
 TEST(MessageBuffer, OnlyWholeMessagesAreAccepted) {
+  const google::protobuf::LogSilencer quiet;
   const struct {
     const char* about;
     std::string bytes;

@@ -1,4 +1,4 @@
-#include "qWebService/serialize_util_imp.h"
+#include "qWebService/web_service_crypto_util.h"
 
 #include "crypto/encodings.h"
 #include "platform/json.h"
@@ -40,36 +40,36 @@ Welm::CStringT Trimmed(std::string_view text) {
 
 }  // namespace
 
-bool SerializeUtilImp::ReadProfileAmendment(const Welm::CStringT& text,
-                                            ProfileAmendmentData& record) {
+bool QuroCryptoUtilImp_webService::ReadProfileAmendment(const Welm::CStringT& text,
+                                                        ProfileAmendmentData& record) {
   return ReadText<ProfileAmendment>(text, record);
 }
 
-bool SerializeUtilImp::WriteProfileAmendment(Welm::CStringT& text,
-                                             const ProfileAmendmentData& record) {
+bool QuroCryptoUtilImp_webService::WriteProfileAmendment(Welm::CStringT& text,
+                                                         const ProfileAmendmentData& record) {
   return WriteText<ProfileAmendment>(record, text);
 }
 
-bool SerializeUtilImp::ReadRemoteControlRequest(const Welm::CStringT& text,
-                                                RemoteControlRequestData& record) {
+bool QuroCryptoUtilImp_webService::ReadRemoteControlRequest(const Welm::CStringT& text,
+                                                            RemoteControlRequestData& record) {
   return ReadText<RemoteControlRequestProto>(text, record);
 }
 
-bool SerializeUtilImp::WriteRemoteControlRequest(Welm::CStringT& text,
-                                                 const RemoteControlRequestData& record) {
+bool QuroCryptoUtilImp_webService::WriteRemoteControlRequest(
+    Welm::CStringT& text, const RemoteControlRequestData& record) {
   return WriteText<RemoteControlRequestProto>(record, text);
 }
 
-bool SerializeUtilImp::ReadQHInfos(const Welm::CStringT& text, QHInfosData& record) {
+bool QuroCryptoUtilImp_webService::ReadQHInfos(const Welm::CStringT& text, QHInfosData& record) {
   return ReadText<QHInfos>(text, record);
 }
 
-bool SerializeUtilImp::WriteQHInfos(Welm::CStringT& text, const QHInfosData& record) {
+bool QuroCryptoUtilImp_webService::WriteQHInfos(Welm::CStringT& text, const QHInfosData& record) {
   return WriteText<QHInfos>(record, text);
 }
 
-bool SerializeUtilImp::DecodeBase64KeyValueList(const Welm::CStringT& text,
-                                                std::map<Welm::CStringT, Welm::CStringT>& pairs) {
+bool QuroCryptoUtilImp_webService::DecodeBase64KeyValueList(
+    const Welm::CStringT& text, std::map<Welm::CStringT, Welm::CStringT>& pairs) {
   std::string escaped;
   if (text.empty() || !crypto::FromBase64(text, escaped)) return false;
 
@@ -90,7 +90,8 @@ bool SerializeUtilImp::DecodeBase64KeyValueList(const Welm::CStringT& text,
   return true;
 }
 
-bool SerializeUtilImp::ParsePolicyHeader(const Welm::CStringT& text, PolicyHeaderInfo& policy) {
+bool QuroCryptoUtilImp_webService::ParsePolicyHeader(const Welm::CStringT& text,
+                                                     PolicyHeaderInfo& policy) {
   Json::Value header;
   if (!Welm::ParseJson(text, header)) return false;
   Json::Value features;

@@ -1,8 +1,11 @@
+// The hub's crypto utility, which also turns the larger records into texts and back.
 #pragma once
 
+#include "crypto/crypto_util_imp.h"
 #include "serialize_util.h"
 
-class SerializeUtilImp : public IQuroSerializeUtil {
+class QuroCryptoUtilImp_webService : public NV_webservice::QuroCryptoUtilImp,
+                                     public IQuroSerializeUtil {
  public:
   bool ReadProfileAmendment(const Welm::CStringT& text, ProfileAmendmentData& record) override;
   bool WriteProfileAmendment(Welm::CStringT& text, const ProfileAmendmentData& record) override;
