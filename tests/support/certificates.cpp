@@ -178,7 +178,7 @@ std::string CertificateAuthority::Staple(X509* certificate, int status) const {
 }
 
 OpensslPtr<SSL_CTX> CertificateAuthority::ServerContext(const ServerIdentity& identity) const {
-  static const CertificateAuthority foreign;
+  static const CertificateAuthority foreign;  // under the same name, as a forger would have it
   const CertificateAuthority& signer = identity.foreign_authority ? foreign : *this;
   const OpensslPtr<X509> certificate = signer.Sign(identity);
 
