@@ -2,9 +2,43 @@
 // it wants to know. All calls come on the host thread.
 #pragma once
 
+#include <cstdint>
+
 #include "platform/text.h"
+
+struct ServerDomainInfo;
+struct SessionTokenSet_s;
 
 class INVWebServiceSink {
  public:
   virtual ~INVWebServiceSink() = default;
+
+  /// At the start: sinks may change both texts.
+  virtual void OnClientTexts(Welm::CStringT& /*first*/, Welm::CStringT& /*second*/) {}
+
+  /// Servers have announced who serves what: `inMeeting` 1 for a meeting, 0 for the account.
+  virtual void OnServerDomainInfo(int32_t /*inMeeting*/, const ServerDomainInfo& /*info*/) {}
+
+  enum RequestIssue : int32_t {
+    kRedirected = 2,
+    kNoConnection = 3,
+    kRefused = 4,     // by status or result code
+    kUnreadable = 5,  // the reply
+  };
+  virtual void OnRequestIssue(const Welm::CStringT& /*url*/, int32_t /*issue*/, uint32_t /*code*/) {
+  }
+
+  // The web session.
+
+  virtual void OnWebSessionIDChanged(const Welm::CSensitiveStringT& /*id*/) {}
+  /// A request for a new id has left; this is the old one.
+  virtual void OnWebSessionRefreshSent(const Welm::CSensitiveStringT& /*id*/) {}
+  /// What came of it. Code 1134: the time has come to sign the user out.
+  virtual void OnWebSessionTokens(int32_t /*code*/, const SessionTokenSet_s& /*tokens*/,
+                                  const Welm::CSensitiveStringT& /*fileReadQak*/) {}
+  virtual void OnKeyServiceTokens(const Welm::CSensitiveStringT& /*token*/,
+                                  const Welm::CSensitiveStringT& /*refreshToken*/) {}
+
+  /// Returns the value for the next sink; the host gives `kind` its meaning.
+  virtual int64_t FilterValue(int32_t /*kind*/, int64_t value) { return value; }
 };

@@ -5,6 +5,7 @@
 #include "platform/deployment.h"
 #include "platform/files.h"
 #include "platform/log.h"
+#include "platform/settings.h"
 #include "platform/stores.h"
 
 namespace Welm {
@@ -27,6 +28,7 @@ void StartHost(HostData data) {
   if (!Host().dataFolder.empty()) Files().MakeFolder(Host().dataFolder, 0700);
   if (!Host().logFolder.empty()) Files().MakeFolder(Host().logFolder, 0700);
   LoadDeployment(Host().deploymentFile);
+  ForgetWrittenSettings();
   OpenLogFile(Host().logFolder.empty() ? "" : Host().logFolder + "/webservice.log");
   OpenPropertyStore(Host().dataFolder.empty() ? "" : Host().dataFolder + "/properties.json");
 }

@@ -86,6 +86,11 @@ void UpdateUserSettingAsString(int policy, const CStringT& value) {
   SetPolicy(policy, value);
 }
 
+void ForgetWrittenSettings() {
+  std::lock_guard lock(All().mutex);
+  All().changed.clear();
+}
+
 void SetPolicy(int policy, const CStringT& value) {
   std::lock_guard lock(All().mutex);
   All().policies[policy] = value;

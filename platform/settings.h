@@ -31,7 +31,8 @@ CStringT QueryStringPolicyValueFromMemory(int policy);
 /// Stores a user setting under its policy number.
 void UpdateUserSettingAsString(int policy, const CStringT& value);
 
-/// The host's side.
+/// The host's side. A new start forgets what was written since the last one.
+void ForgetWrittenSettings();
 void SetPolicy(int policy, const CStringT& value);
 void ClearPolicy(int policy);
 

@@ -10,12 +10,11 @@
 #include <map>
 
 #include "httprequest/http_request.h"
-#include "proxy_domain_info.h"
 #include "qNet/session_key_cookie.h"
 #include "qWebService/identity.h"
 #include "qWebService/kept_header.h"
 #include "qWebService/session_memo.h"
-#include "server_domain_info.h"
+#include "records/server_domains.h"
 #include "user_record.h"
 
 /// How a request is decorated. The choice stays with the request, for when it is sent again.
@@ -121,6 +120,7 @@ class CNVWebServiceContext {
   ProxyDomainInfo_s m_accountUrls;
   Welm::CStringT m_language;          // the client's
   Welm::CStringT m_fallbackDomain;    // for joining a meeting when the usual server can't
+  Welm::CStringT m_logFilesServer;    // takes log files, when servers have named one
   Welm::CStringT m_previewServerURL;  // the first choice for a preview of a meeting
   Welm::CStringT m_tnsPublicKey;      // of the notification service; empty until it is needed
   Welm::CSensitiveStringT m_meetingQak;

@@ -1,109 +1,105 @@
-#include "qWebService/server_domains.h"
-
+// Which web server the client talks to, and what becomes of it when servers announce others.
 #include <response.pb.h>
 
-#include <iterator>
+#include "httprequest/own_domains.h"
+#include "platform/settings.h"
+#include "platform/stores.h"
+#include "qWebService/constants.h"
+#include "qWebService/endpoints.h"
+#include "qWebService/hub_core.h"
+#include "records/server_domains_proto.h"
+#include "web_service_host_app.h"
 
 namespace {
 
-using com::norvane::webapp::proto::ServerDomain;
+enum Mode : int32_t { kLastRun = 0, kMeeting = 1, kSignIn = 2 };
 
-/// A text of the record, and where a server's message has it.
-struct Row {
-  Welm::CStringT ServerDomainInfo::*text;
-  bool (ServerDomain::*has)() const = nullptr;
-  const std::string& (ServerDomain::*get)() const = nullptr;
-};
+constexpr int32_t kUsualLogin = 102;
+constexpr int32_t kQuroLogin = 100;
 
-using Info = ServerDomainInfo;
-using Message = ServerDomain;
-
-/// In the order in which the client keeps them.
-constexpr Row kKeptRows[] = {
-    {&Info::xmpp, &Message::has_xmpp, &Message::xmpp},
-    {&Info::nos, &Message::has_nos, &Message::nos},
-    {&Info::nosSSL, &Message::has_nosssl, &Message::nosssl},
-    {&Info::file, &Message::has_file, &Message::file},
-    {&Info::xmppDesktop, &Message::has_xmppdesktop, &Message::xmppdesktop},
-    {&Info::xmppMobile, &Message::has_xmppmobile, &Message::xmppmobile},
-    {&Info::pollingService, &Message::has_pollingservice, &Message::pollingservice},
-    {&Info::qpAlert, &Message::has_qpalert, &Message::qpalert},
-    {&Info::fileImage, &Message::has_fileimage, &Message::fileimage},
-    {&Info::async, &Message::has_async, &Message::async},
-    {&Info::webDomain, &Message::has_webdomain, &Message::webdomain},
-    {&Info::logDomain, &Message::has_logdomain, &Message::logdomain},
-    {&Info::meetingDomain, &Message::has_meetingdomain, &Message::meetingdomain},
-    {&Info::monitorDomain, &Message::has_monitordomain, &Message::monitordomain},
-    {&Info::otherDomain1},
-    {&Info::pbxWebDomain, &Message::has_pbxwebdomain, &Message::pbxwebdomain},
-    {&Info::webinarJidDomain, &Message::has_webinarjiddomain, &Message::webinarjiddomain},
-    {&Info::ucsDomain, &Message::has_ucsdomain, &Message::ucsdomain},
-    {&Info::nwsDomain, &Message::has_nwsdomain, &Message::nwsdomain},
-    {&Info::integrationDomain, &Message::has_integrationdomain, &Message::integrationdomain},
-    {&Info::onQuroDomain, &Message::has_onqurodomain, &Message::onqurodomain},
-    {&Info::asyncImDomain, &Message::has_asyncimdomain, &Message::asyncimdomain},
-};
-
-constexpr Row kOtherRows[] = {
-    {&Info::emailDomain, &Message::has_emaildomain, &Message::emaildomain},
-    {&Info::dasJoinDomain, &Message::has_dasjoindomain, &Message::dasjoindomain},
-    {&Info::collectionUrl, &Message::has_collectionurl, &Message::collectionurl},
-    {&Info::xmsDomain, &Message::has_xmsdomain, &Message::xmsdomain},
-    {&Info::jidDomain, &Message::has_jiddomain, &Message::jiddomain},
-    {&Info::pelkaIndexUrl, &Message::has_pelkaindexurl, &Message::pelkaindexurl},
-    {&Info::qdmDomain, &Message::has_qdmdomain, &Message::qdmdomain},
-    {&Info::xaigDomain, &Message::has_xaigdomain, &Message::xaigdomain},
-    {&Info::quroEventsTabUrl, &Message::has_quroeventstaburl, &Message::quroeventstaburl},
-    {&Info::openCalendarDomain, &Message::has_opencalendardomain, &Message::opencalendardomain},
-    {&Info::nlpDomain, &Message::has_nlpdomain, &Message::nlpdomain},
-    {&Info::qccDomain, &Message::has_qccdomain, &Message::qccdomain},
-    {&Info::xhtsDomain, &Message::has_xhtsdomain, &Message::xhtsdomain},
-    {&Info::udmsDomain, &Message::has_udmsdomain, &Message::udmsdomain},
-};
-
-void ReadCollectionOption(const com::norvane::webapp::proto::CollectionOption& message,
-                          MonitorLogCollectorConfig& option) {
-  if (message.has_collectionurl()) option.m_url = message.collectionurl();
-  if (message.has_boolvalue2()) option.m_collectionOn = message.boolvalue2();
-  if (message.has_boolvalue3()) option.m_monitorLogOff = message.boolvalue3();
-  if (message.has_boolvalue4()) option.m_extra1 = message.boolvalue4();
-  if (message.has_boolvalue5()) option.m_imPerfLogOff = message.boolvalue5();
+Welm::CStringT SettingOfWebServer() {
+  Welm::CStringT url;
+  if (const auto* settings = Welm::GetAppContext()) settings->Read("conf.webserver", url);
+  return url;
 }
 
-constexpr char kAbsent[] = "N/A";
+bool DoesUserStay() {
+  auto* const store = Welm::GetQuroAppPropDataApi();
+  if (!store) return true;
+  const Welm::CStringT stays = store->Read("com.quro.account.rememberQuro");
+  return !stays.empty() && stays != "0";
+}
 
-/// As many as the first clients kept.
-constexpr size_t kFewestEndpoints = 14;
+/// A government server is only remembered with the user's consent.
+bool IsToBeRemembered(const Welm::CStringT& url, int32_t mode, int32_t loginKind) {
+  const bool isGovernment = url == g_GovernmentWebHost.Url() || url == g_GovernmentDevWebHost.Url();
+  if (!isGovernment) return mode != kLastRun;
+  return mode == kSignIn && (loginKind != kQuroLogin || DoesUserStay());
+}
+
+void Remember(const Welm::CStringT& url, const Welm::CStringT& previous,
+              const ServerDomainInfo& info) {
+  if (auto* const settings = Welm::GetAppContext()) {
+    settings->Write("conf.webserver", url);
+    settings->Write("conf.webserver.vendor.default", previous);
+  }
+  if (auto* const store = Welm::GetQuroAppPropDataApi()) {
+    store->Write("q.config.endpoints", WriteEndpoints(info));
+  }
+}
 
 }  // namespace
 
-void ServerDomainInfo::FromServerDomain(const ServerDomain& message, ServerDomainInfo& info) {
-  const auto read = [&](const Row& row) {
-    if (row.has && (message.*row.has)()) info.*row.text = (message.*row.get)();
-  };
-  for (const Row& row : kKeptRows) read(row);
-  for (const Row& row : kOtherRows) read(row);
-  if (message.has_collectionoption()) {
-    ReadCollectionOption(message.collectionoption(), info.collectionOption);
+void HubCore::ApplyServerDomainFromResponse(const com::norvane::webapp::proto::Response& reply,
+                                            int32_t inMeeting, ServerDomainInfo& info) {
+  if (!reply.has_serverdomain()) return;
+  FromProtoToData(reply.serverdomain(), info);
+  int32_t loginKind = kUsualLogin;
+  if (!inMeeting && reply.has_profile()) {
+    loginKind = reply.profile().int32value7();
+    if (loginKind == 1) loginKind = 2;
   }
+  SetServerDomainInfo(inMeeting ? kMeeting : kSignIn, info, loginKind);
+  sinks.Notify(&INVWebServiceSink::OnServerDomainInfo, inMeeting, info);
 }
 
-Welm::CStringT WriteEndpoints(const ServerDomainInfo& info) {
-  Welm::CStringT text;
-  for (const Row& row : kKeptRows) {
-    const Welm::CStringT& domain = info.*row.text;
-    text += (domain.empty() ? kAbsent : domain) + ";";
-  }
-  return text;
+/// A meeting's web server stands in only while the user has none, and one for another region only
+/// when the client belongs there.
+bool HubCore::MayMeetingChooseServer(const Welm::CStringT& webDomain) const {
+  if (!context.GetDomainRecord(0).webDomain.empty()) return false;
+  auto* const host = context.m_pAppInstance;
+  return (host && host->GetLocaleRegion() != 0) ||
+         !NV_webservice::httprequest::IsRegionalDomainURL(webDomain);
 }
 
-bool ReadEndpoints(const Welm::CStringT& text, ServerDomainInfo& info) {
-  size_t count = 0;
-  Welm::CStringT token;
-  for (int next = text.Tokenize(';', 0, token); next; next = text.Tokenize(';', next, token)) {
-    const bool isDomain = !token.empty() && token != kAbsent;
-    if (isDomain && count < std::size(kKeptRows)) info.*kKeptRows[count].text = token;
-    ++count;
+void HubCore::SetServerDomainInfo(int32_t mode, const ServerDomainInfo& info, int32_t loginKind) {
+  const Welm::CStringT previous = context.GetWebServerURL();
+  const Welm::CStringT url = "https://" + info.webDomain;
+  if (mode == kLastRun) {
+    const Welm::CStringT chosen = SettingOfWebServer();
+    if (!chosen.empty() && chosen != url) return;
   }
-  return count >= kFewestEndpoints;
+
+  const bool inMeeting = mode == kMeeting;
+  context.SetDomainRecord(inMeeting, info);
+  if (inMeeting && !info.pollingService.empty()) {
+    context.SetPollingServer("https://" + info.pollingService);
+  }
+  if (!info.logDomain.empty() && !(inMeeting && !context.GetDomainRecord(0).logDomain.empty())) {
+    context.m_logFilesServer = "https://" + info.logDomain;
+  }
+
+  if (info.webDomain.empty() || url == previous) return;
+  if (inMeeting && !MayMeetingChooseServer(info.webDomain)) return;
+  context.SetWebServer(url);
+  if (IsToBeRemembered(url, mode, loginKind)) Remember(url, previous, info);
+}
+
+void HubCore::SetWebDomain(const Welm::CStringT& url) {
+  if (url != context.GetWebServerURL()) {
+    ServerDomainInfo info;
+    info.webDomain = url;  // not empty, so that no meeting replaces it
+    context.SetDomainRecord(0, info);
+  }
+  context.SetWebServer(url);
 }

@@ -196,7 +196,7 @@ TEST_F(Headers, CarryAKeyThatOnlyTheServerCanOpen) {
     EXPECT_TRUE(wrapped.ends_with(",v2"));
     EXPECT_TRUE(crypto::FromBase64(wrapped.substr(0, wrapped.size() - 3), encrypted));
     EXPECT_EQ(m_lastKey.find_first_of("+/=,"), std::string::npos);
-    const auto privateKey = crypto::ReadPrivateKey(EVP_PKEY_RSA, m_key.privateKey);
+    const auto privateKey = crypto::ReadRsaKey(m_key.privateKey);
     EXPECT_TRUE(crypto::RsaDecrypt(privateKey.get(), encrypted, key));
     EXPECT_EQ(key.size(), 32u);
     EXPECT_EQ(key, request.GetSessionKey().View());

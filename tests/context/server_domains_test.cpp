@@ -1,0 +1,127 @@
+// What becomes of the web server when servers announce their domains.
+#include <gmock/gmock.h>
+#include <response.pb.h>
+
+#include "platform/stores.h"
+#include "qWebService/endpoints.h"
+#include "qWebService/hub_core.h"
+#include "tests/context/started_host.h"
+#include "web_service_host_app.h"
+
+namespace {
+
+struct Servers : StartedHost {
+  static Welm::CStringT Setting(const char* key) {
+    Welm::CStringT value;
+    Welm::GetAppContext()->Read(key, value);
+    return value;
+  }
+  static ServerDomainInfo WebDomain(const char* domain) {
+    ServerDomainInfo info;
+    info.webDomain = domain;
+    return info;
+  }
+  Welm::CStringT WebServer() { return core.context.GetWebServerURL(); }
+
+  HubCore core;
+};
+
+}  // namespace
+
+TEST_F(Servers, AreRememberedForTheNextStart) {
+  core.SetServerDomainInfo(2, WebDomain("v.example"), 102);
+  EXPECT_EQ(WebServer(), "https://v.example");
+  EXPECT_EQ(Setting("conf.webserver"), "https://v.example");
+  EXPECT_EQ(Setting("conf.webserver.vendor.default"), "https://quro.example");
+
+  Welm::CStringT expected;
+  for (int i = 0; i < 22; ++i) expected += i == 10 ? "v.example;" : "N/A;";
+  const Welm::CStringT kept = Welm::GetQuroAppPropDataApi()->Read("q.config.endpoints");
+  EXPECT_EQ(kept, expected);
+  ServerDomainInfo info;
+  ASSERT_TRUE(ReadEndpoints(kept, info));
+  EXPECT_EQ(info.webDomain, "v.example");
+  EXPECT_EQ(info.xmpp, "");
+
+  EXPECT_FALSE(ReadEndpoints("1;2;3;4;5;6;7;8;9;10;11;12;13;", info));
+  EXPECT_TRUE(ReadEndpoints("1;N/A;3;4;5;6;7;8;9;10;11;12;13;14", info));
+  EXPECT_EQ(info.xmpp + info.nosSSL + info.monitorDomain, "1314");
+}
+
+TEST_F(Servers, OfTheLastRunGiveWayToTheSetting) {
+  core.SetServerDomainInfo(0, WebDomain("last.example"), 102);
+  EXPECT_EQ(WebServer(), "https://last.example");
+  EXPECT_EQ(Setting("conf.webserver"), "");
+
+  Welm::GetAppContext()->Write("conf.webserver", "https://set.example");
+  core.SetServerDomainInfo(0, WebDomain("other.example"), 102);
+  EXPECT_EQ(core.context.GetDomainRecord(0).webDomain, "last.example");
+}
+
+TEST_F(Servers, OfAMeetingStandInForMissingOnes) {
+  Welm::SetDeploymentForTesting(R"({"domains": {"regional": ["cn.example"]},
+                                    "hosts": {"web": "quro.example"}})");
+  struct : INVWebServiceHostApp {
+    int32_t GetLocaleRegion() override { return region; }
+    int region = 0;
+  } host;
+  core.context.m_pAppInstance = &host;
+  core.SetServerDomainInfo(1, WebDomain("w.cn.example"), 102);
+  EXPECT_EQ(WebServer(), "https://quro.example");
+  host.region = 1;
+  core.SetServerDomainInfo(1, WebDomain("w.cn.example"), 102);
+  EXPECT_EQ(WebServer(), "https://w.cn.example");
+
+  core.SetWebDomain("https://own.example");
+  core.SetServerDomainInfo(1, WebDomain("m.example"), 102);
+  EXPECT_EQ(WebServer(), "https://own.example");
+  EXPECT_EQ(core.context.GetDomainRecord(1).webDomain, "m.example");
+
+  ServerDomainInfo logs;
+  logs.logDomain = "log1.example";
+  core.SetServerDomainInfo(1, logs, 102);
+  EXPECT_EQ(core.context.m_logFilesServer, "https://log1.example");
+  logs.logDomain = "log2.example";
+  core.SetServerDomainInfo(2, logs, 102);
+  logs.logDomain = "log3.example";
+  core.SetServerDomainInfo(1, logs, 102);
+  EXPECT_EQ(core.context.m_logFilesServer, "https://log2.example");
+}
+
+TEST_F(Servers, OfGovernmentsAreRememberedWithConsent) {
+  const struct {
+    int32_t mode, loginKind;
+    const char* stays;
+    bool isRemembered;
+  } kCases[] = {
+      {2, 102, "0", true}, {2, 100, "0", false}, {2, 100, "1", true}, {1, 102, "1", false}};
+  for (const auto& c : kCases) {
+    core.SetWebDomain("https://before.example");
+    core.context.SetDomainRecord(0, {});
+    Welm::GetAppContext()->Write("conf.webserver", "old");
+    Welm::GetQuroAppPropDataApi()->Write("com.quro.account.rememberQuro", c.stays);
+    core.SetServerDomainInfo(c.mode, WebDomain("gov.example"), c.loginKind);
+    EXPECT_EQ(WebServer(), "https://gov.example");
+    EXPECT_EQ(Setting("conf.webserver") != "old", c.isRemembered) << c.mode << " " << c.loginKind;
+  }
+}
+
+TEST_F(Servers, ComeWithRepliesAndReachTheSinks) {
+  struct : INVWebServiceSink {
+    void OnServerDomainInfo(int32_t inMeeting, const ServerDomainInfo& info) override {
+      seen += std::to_string(inMeeting) + info.webDomain + " ";
+    }
+    std::string seen;
+  } sink;
+  core.sinks.Add(&sink);
+  com::norvane::webapp::proto::Response reply;
+  ServerDomainInfo info;
+  core.ApplyServerDomainFromResponse(reply, 0, info);
+  reply.mutable_serverdomain()->set_webdomain("r.example");
+  reply.mutable_serverdomain()->mutable_collectionoption()->set_collectionurl("c.example");
+  core.ApplyServerDomainFromResponse(reply, 1, info);
+  EXPECT_EQ(core.context.GetCollectionOption(4).m_url, "c.example");
+  core.ApplyServerDomainFromResponse(reply, 0, info);
+  EXPECT_EQ(sink.seen, "1r.example 0r.example ");
+  EXPECT_EQ(core.context.GetDomainRecord(0).webDomain, "r.example");
+}
