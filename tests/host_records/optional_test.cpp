@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "records/all.h"
+#include "serialize_util.h"
 
 #ifdef GOOGLE_PROTOBUF_VERSION
 #error "The headers of records must do without protobuf."
