@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "qWebService/sink_list.h"
+#include "tests/support/recording_host.h"
 
 namespace {
 
@@ -57,7 +58,7 @@ TEST(Hub, JoinsFacesAndDrivesServicesInOrder) {
   std::string seen;
   {
     ExampleHub hub(seen);
-    INVWebServiceSink sink;
+    RecordingHost sink;
     hub.AddSink(&sink);
     hub.AddSink(&sink);
     hub.AddSink(nullptr);
