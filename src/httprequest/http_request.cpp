@@ -84,6 +84,8 @@ std::unique_ptr<CHttpRequest> CHttpRequest::Clone() const {
   clone->m_info = m_info;
   clone->m_info.forcedProxyMode = forcedProxyMode;
   clone->m_info.policy.raceWon = clone->m_info.policy.raceLost = 0;
+  clone->m_info.policy.racePart = 0;  // the race may be over before the clone is sent
+  clone->m_info.policy.raceSink = nullptr;
   ++clone->m_info.cloneCount;
 
   clone->m_requestIdOverride = m_requestIdOverride;

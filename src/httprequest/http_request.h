@@ -200,6 +200,7 @@ class CHttpRequest {
   virtual void SetProgressSink(IQPAdvDownloadingProgress* sink, int32_t option = 0);
   /// False without a sink.
   virtual bool GetProgress(double& total, double& now) const;
+  IQPAdvDownloadingProgress* GetProgressSink() const { return m_progressSink; }
   /// Tells the sink what is new. The runner calls it with every heartbeat.
   void ReportProgress();
 

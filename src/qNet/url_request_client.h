@@ -18,7 +18,6 @@ enum WaitKind : int32_t {
   kForItsTurn = 2,      // one is sent after the other
   kForNextTick = 3,     // is sent with the next tick
   kForCertificate = 5,  // the user decides about a server's certificate
-  kForProxies = 6,      // part of a race that goes through a proxy
   kForCaptcha = 7,
 };
 
@@ -117,15 +116,14 @@ class IUrlRequestClientInternal : public IBaseRequestRunner {
 
   /// Makes another request for the same, to that base address.
   using RequestMaker = std::function<RequestPtr(const Welm::CStringT& url)>;
-  /// Gets the one result of the race. True: it is over.
-  using RaceCallback = std::function<bool(CHttpRequest&, bool failed)>;
+  /// Gets the one result, under the id of the first request.
+  using RaceCallback = std::function<void(CHttpRequest&, bool failed)>;
   struct PlainRace : ConnectionPKOptions_s {
     Welm::CStringT proxyUrl = {};  // what the maker is given for the part through the proxy
     int32_t urlKind = 0;           // of which the other region's address is wanted
   };
-  /// Sends further requests that run against this one, which is to be submitted next. 0: such a
-  /// request doesn't race.
-  virtual int32_t EmitConnectionPKRequest(CHttpRequest& request, const RequestMaker& maker,
+  /// Submits the request, and others that run against it. One that may not race goes alone.
+  virtual int32_t EmitConnectionPKRequest(RequestPtr request, const RequestMaker& maker,
                                           const RaceCallback& callback,
                                           const PlainRace& options) = 0;
 

@@ -19,9 +19,6 @@ class IUrlRequestClientInternalSink {
 
   virtual ~IUrlRequestClientInternalSink() = default;
 
-  /// A text that differs between accounts; empty when nobody is signed in.
-  virtual Welm::CStringT GetClientPropertyText() { return {}; }
-
   // Before a request leaves.
 
   /// Null: nobody knows how to send it.
@@ -29,8 +26,9 @@ class IUrlRequestClientInternalSink {
     return nullptr;
   }
   virtual void OnTypedRequestStart(BaseRequest& /*typed*/, const CHttpRequest& /*request*/) {}
-  /// Adds the common headers. False: nobody did.
-  virtual bool DecorateRequest(CHttpRequest& /*request*/) { return false; }
+  /// Renews the common headers of a request that has waited. False: it must not be sent.
+  virtual bool DecorateRequest(CHttpRequest& /*request*/) { return true; }
+  /// False: nobody has added the common headers.
   virtual bool DecorateEmitterRequest(CHttpRequest& /*request*/, qBaseEmitter& /*emitter*/) {
     return false;
   }
@@ -68,8 +66,10 @@ class IUrlRequestClientInternalSink {
   virtual bool CheckRequestTimeout(const CHttpRequest& /*request*/, Welm::Time /*now*/) {
     return false;
   }
-  /// It found no proxy in time, and is reported under this id.
-  virtual void OnRequestDropped(CHttpRequest& /*request*/, const Welm::CStringT& /*requestId*/) {}
+  /// The last of a race found no proxy in time. The caller knows it under this id.
+  virtual bool OnRequestDropped(CHttpRequest& /*request*/, const Welm::CStringT& /*requestId*/) {
+    return false;
+  }
   virtual void DetachCalendarRequest(CHttpRequest& /*request*/) {}
   /// It is deleted with the client.
   virtual void ReleaseRequestResources(CHttpRequest& /*request*/) {}

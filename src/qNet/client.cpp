@@ -1,0 +1,316 @@
+#include "qNet/client.h"
+
+#include <curl/curl.h>
+
+#include <algorithm>
+
+#include "crypto/core/hashes.h"
+#include "crypto/encodings.h"
+#include "httprequest/account_id.h"
+#include "httprequest/own_domains.h"
+#include "httprequest/request_types.h"
+#include "httprequest/transfer_log.h"
+#include "platform/log.h"
+#include "platform/machine.h"
+
+namespace qNet {
+
+using NV_webservice::httprequest::CNVHttpRequestRunner;
+using NV_webservice::httprequest::GetCurrentAccountId;
+using NV_webservice::httprequest::kEmitterRequest;
+
+namespace {
+
+/// Stands in for a hub that isn't there.
+IUrlRequestClientInternalSink g_nobody;
+
+constexpr int32_t kGivenUp = 4;
+
+/// Failures that a change of the proxy settings would explain.
+bool MayBeTheProxy(int32_t curlCode) {
+  constexpr int32_t kCodes[] = {
+      CURLE_COULDNT_RESOLVE_PROXY, CURLE_COULDNT_RESOLVE_HOST, CURLE_COULDNT_CONNECT,
+      CURLE_OPERATION_TIMEDOUT,    CURLE_SEND_ERROR,           CURLE_RECV_ERROR};
+  return std::ranges::find(kCodes, curlCode) != std::end(kCodes);
+}
+
+Welm::CStringT DeviceHash() {
+  Welm::CStringT fingerprint;
+  if (!Welm::GetHardwareFingerprint(fingerprint) || fingerprint.empty()) return {};
+  return crypto::ToBase64(crypto::Sha256(fingerprint));
+}
+
+void LogEnd(const CHttpRequest& request) {
+  if (!Welm::IsLogging(Welm::LogLevel::Info)) return;
+  const TransferStatistics_s& took = request.GetTransferStats();
+  Welm::Log(Welm::LogLevel::Info, "[UrlRequestClient::DebugLogForRequest] URL:",
+            NV_webservice::httprequest::MaskURL(request.GetURL()));
+  Welm::Log(Welm::LogLevel::Info,
+            "[UrlRequestClient::DebugLogForRequest] total_time_spent_:", took.totalTime,
+            ", nslookup_time_:", took.nameLookupTime,
+            ", tcp_connect_time_:", took.connectTime - took.nameLookupTime,
+            ", tls_connect_time_:", took.tlsConnectTime - took.connectTime,
+            ", pre_transfer_time_:", took.preTransferTime, ", downloaded_size_:", took.downloadSize,
+            ", download_speed_:", took.downloadSpeed,
+            ", download_content_length_:", took.downloadContentLength);
+}
+
+}  // namespace
+
+UrlRequestClient::UrlRequestClient(std::unique_ptr<qNetProxyManager> proxies)
+    : m_proxies(proxies ? std::move(proxies) : std::make_unique<qNetProxyManager>()),
+      m_sink(&g_nobody) {
+  StartRunner();
+}
+
+UrlRequestClient::~UrlRequestClient() {
+  NotifyBeforeTerm();
+}
+
+void UrlRequestClient::SetInternalSink(IUrlRequestClientInternalSink* sink) {
+  m_sink = sink ? sink : &g_nobody;
+}
+
+void UrlRequestClient::StartRunner() {
+  m_runner = std::make_unique<CNVHttpRequestRunner>(
+      CNVHttpRequestRunner::Neighbours{.sink = this, .proxies = m_proxies.get()});
+  m_stopped = false;
+}
+
+bool UrlRequestClient::HasHub() const {
+  return m_sink != &g_nobody;
+}
+
+void UrlRequestClient::NotifyAfterInit() {
+  if (!m_runner) StartRunner();
+  m_parked.SetSink(this);
+  m_parkedTyped.SetResubmitter(this);
+  m_proxies->Start(this);
+}
+
+void UrlRequestClient::NotifyBeforeTerm() {
+  m_stopped = true;
+  m_parked.SetSink(nullptr);
+  m_parked.ClearAll();
+  m_runner.reset();  // from here on no thread knows of a request
+
+  m_parkedTyped.SetResubmitter(nullptr);
+  m_parkedTyped.ForgetAccount();
+  m_parkedTyped.CancelAll();
+
+  m_submissions.TakeAll();
+  m_cancellations.TakeAll();
+  m_serial.Clear();
+  m_handed.DropKeptWaiters();
+  for (const Handed& handed : m_handed.TakeAll()) m_sink->ReleaseRequestResources(*handed.request);
+  m_proxies->Stop();
+}
+
+// From hand-over to delivery.
+
+int32_t UrlRequestClient::SubmitRequest(RequestPtr request, int32_t verifyKind) {
+  if (!request || m_stopped) return 0;
+  if (std::this_thread::get_id() != m_hostThread) {
+    m_submissions.Post({std::move(request), verifyKind});
+    return 1;
+  }
+  Handed handed{std::move(request)};
+  return HandOver(handed, verifyKind);
+}
+
+bool UrlRequestClient::HandOver(Handed& handed, int32_t verifyKind) {
+  if (!m_runner || !m_runner->AddRequest(handed.request.get(), verifyKind)) return false;
+  handed.state = Handed::Running;
+  m_handed.Add(std::move(handed));
+  return true;
+}
+
+void UrlRequestClient::HandOverParked(RequestPtr request) {
+  request->m_createdAt = Welm::Time::Now();
+  Handed handed{std::move(request)};
+  if (!HandOver(handed)) RequestHandledSwitch(*handed.request, true);
+}
+
+int32_t UrlRequestClient::PerformRequestSync(CHttpRequest& request) {
+  return m_runner && m_runner->RunRequestSync(&request, 1);
+}
+
+void UrlRequestClient::CancelRequest(const Welm::CStringT& requestId, int32_t reason) {
+  if (std::this_thread::get_id() != m_hostThread) {
+    m_cancellations.Post({requestId, reason});
+    return;
+  }
+  Handed* const handed = m_handed.FindRunning(requestId);
+  if (!handed) return;
+  CHttpRequest& request = *handed->request;
+  if (handed->race) handed->race->CallOff();
+  request.SetProgressSink(nullptr);
+  const bool isWithEngine = std::exchange(handed->state, Handed::Cancelled) == Handed::Running;
+  if (isWithEngine) m_runner->CancelRequest(&request, reason);
+  m_sink->DetachCalendarRequest(request);
+  if (!isWithEngine) EndCancelled(m_handed.Take(&request));
+}
+
+void UrlRequestClient::CancelRunnerRequest(const Welm::CStringT& requestId, int32_t reason) {
+  if (m_runner) m_runner->CancelRequest(requestId, reason);
+}
+
+void UrlRequestClient::OnRequestFinished(CHttpRequest* request) {
+  Handed handed = m_handed.Take(request);
+  if (!handed.request) return;
+  if (MayBeTheProxy(request->GetCurlCode())) m_proxies->ExpireDetectTime();
+  if (handed.state == Handed::GivenUp) return;
+  if (handed.state == Handed::Cancelled) return EndCancelled(std::move(handed));
+  if (!IsResultOfRace(handed)) return DropPart(*request, std::move(handed.waiter));
+
+  if (handed.race) MarkAsResult(*request, *handed.race);
+  Deliver(*request, std::move(handed.waiter), false);
+  m_sink->OnRequestConnected(*request, false);
+}
+
+void UrlRequestClient::EndCancelled(Handed handed) {
+  Waiter& waiter = handed.waiter;
+  if (!waiter) waiter = m_handed.TakeKeptWaiter(handed.request->GetRequestID());
+  if (waiter.typed) {
+    waiter.typed->m_result = int32_t(handed.request->GetErrorCode());
+    waiter.typed->OnRequestDone();
+  } else if (waiter.emitter) {
+    waiter.emitter->OnRequestCanceled(handed.request.get());
+    Finish(std::move(waiter.emitter));
+  }
+}
+
+/// Its result is delivered now, though the engine still has the request.
+void UrlRequestClient::GiveUp(CHttpRequest& request) {
+  Handed* const handed = m_handed.Find(&request);
+  if (!handed || handed->state != Handed::Running) return;
+  handed->state = Handed::GivenUp;
+  Waiter waiter = std::move(handed->waiter);
+  const RacePtr race = handed->race;
+
+  if (IsResultOfRace(*handed)) {
+    Deliver(request, std::move(waiter), true);
+    m_sink->OnRequestConnected(request, true);
+  } else {
+    DropPart(request, std::move(waiter));
+  }
+  if (race || request.m_abortOnGiveUp) {
+    request.MarkAborted(kGivenUp);
+    m_runner->CancelRequest(&request, kGivenUp);
+  }
+}
+
+/// Each step may end the matter.
+void UrlRequestClient::Deliver(CHttpRequest& request, Waiter waiter, bool failed) {
+  const Welm::CStringT id = request.GetRequestID();
+  if (!waiter) waiter = m_handed.TakeKeptWaiter(id);
+  LogEnd(request);
+  m_sink->DebugLogForRequest(request, failed);
+
+  if (waiter.emitter) {
+    waiter.emitter->OnRequestFinished(request);
+  } else if (request.m_type == kEmitterRequest) {
+    return;  // its call was cancelled, and the transfer went on
+  }
+  if ((!failed && AskAboutCertificate(request)) || m_sink->RequestHandledSwitch(request, failed)) {
+    m_handed.KeepWaiter(id, std::move(waiter));
+    return;
+  }
+  if (waiter.callback) return waiter.callback(request, failed);
+  if (m_sink->RequestDone(request, failed)) {
+    if (waiter.emitter) Finish(std::move(waiter.emitter));
+  } else if (waiter.typed) {
+    CompleteTyped(request, failed, *waiter.typed);
+  } else if (waiter.emitter) {
+    CompleteEmitter(request, failed, std::move(waiter.emitter));
+  }
+}
+
+/// For requests that come from a place where they were parked.
+void UrlRequestClient::RequestHandledSwitch(CHttpRequest& request, bool failed) {
+  Deliver(request, {}, failed);
+}
+
+void UrlRequestClient::AddSessionKeyCookie(CHttpRequest& request) {
+  if (!NV_webservice::httprequest::IsOwnDomainURL(request.GetURL())) return;
+  if (m_deviceHash.empty()) m_deviceHash = DeviceHash();
+  m_sessionKey.AddTo(request, m_deviceHash);
+  if (!request.GetSessionKey().IsEmpty()) request.SetHeaderFlags(1);
+}
+
+void UrlRequestClient::VisitRunningRequests(const std::function<bool(CHttpRequest&)>& visitor) {
+  m_handed.ForEach(Handed::Running, [&](Handed& handed) { return visitor(*handed.request); });
+}
+
+// Requests that wait.
+
+void UrlRequestClient::AddPendingRequest(RequestPtr request, WaitKind kind) {
+  if (!m_stopped) m_parked.AddPendingRequest(std::move(request), kind, GetCurrentAccountId());
+}
+
+void UrlRequestClient::FlushPendingRequests(WaitKind kind, bool deliver,
+                                            const std::function<bool(CHttpRequest&)>& filter) {
+  for (RequestPtr& request : m_parked.TakeRequests(kind, GetCurrentAccountId())) {
+    if (filter && !filter(*request)) {
+      AddPendingRequest(std::move(request), kind);
+    } else if (deliver) {
+      RequestHandledSwitch(*request, false);
+    } else {
+      HandOverParked(std::move(request));
+    }
+  }
+}
+
+void UrlRequestClient::SendNextSerialRequest(const std::function<void(CHttpRequest&)>& onPicked,
+                                             const std::function<void(CHttpRequest&)>& onSent) {
+  Handed next{m_parked.TakeFirst(kForItsTurn)};
+  if (!next.request) return;
+  CHttpRequest& request = *next.request;
+  request.m_createdAt = Welm::Time::Now();
+  if (onPicked) onPicked(request);
+  if (!HandOver(next)) {
+    RequestHandledSwitch(request, true);
+  } else if (onSent) {
+    onSent(request);
+  }
+}
+
+int32_t UrlRequestClient::ShouldResendForResultCode(const Welm::CStringT& requestId,
+                                                    int32_t resultCode) {
+  return m_parked.ShouldResendForResultCode(requestId, resultCode);
+}
+
+void UrlRequestClient::CancelAccountPendingRequests() {
+  m_parked.ForgetAccount();
+  m_parked.CancelPendingRequests();
+}
+
+void UrlRequestClient::ResetRequestState() {
+  CancelAccountPendingRequests();
+  m_parkedTyped.ForgetAccount();
+  m_parkedTyped.CancelAll();
+}
+
+// The engine.
+
+void UrlRequestClient::PauseAllRequests() {
+  if (m_runner) m_runner->PauseCurrentTransfers();
+}
+
+void UrlRequestClient::ResumeAllRequests() {
+  if (m_runner) m_runner->ResumeCurrentTransfers();
+}
+
+void UrlRequestClient::WaitForProxyDetection() {
+  if (m_runner) m_runner->WaitForProxyDetection();
+}
+
+void UrlRequestClient::SetLimitFlag(int32_t on) {
+  if (m_runner) m_runner->SetLimitFlag(on);
+}
+
+void UrlRequestClient::SetRunnerOptions(uint32_t flags) {
+  if (m_runner) m_runner->SetFlags(flags);
+}
+
+}  // namespace qNet

@@ -1,0 +1,197 @@
+// The URL request client itself; the other files see its interfaces.
+//
+// It owns every request until its result has been delivered. The engine and the race borrow them.
+#pragma once
+
+#include <atomic>
+#include <thread>
+
+#include "app_state_listener.h"
+#include "httprequest/posted_queue.h"
+#include "httprequest/runner.h"
+#include "message_queue_client.h"
+#include "qNet/emitters/serial_emitters.h"
+#include "qNet/handed_requests.h"
+#include "qNet/pending_requests.h"
+#include "qNet/session_key_cookie.h"
+#include "qNet/typed_wait_queue.h"
+#include "qNet/url_request_client.h"
+
+namespace qNet {
+
+class UrlRequestClient : public IUrlRequestClient,
+                         public IUrlRequestClientInternal,
+                         public IAppStateListener,
+                         public Welm::INVIdleHandler,
+                         private NV_webservice::httprequest::INVHttpRequestRunnerSink,
+                         private QuroProxy::IProxyProviderSink,
+                         private IQuroPendingRequestMgrSink {
+ public:
+  using Entity = std::shared_ptr<NV_webservice::CallbackableEntity>;
+
+  /// The thread that makes the client is the host thread. Null: there are no proxies.
+  explicit UrlRequestClient(std::unique_ptr<qNetProxyManager> proxies);
+  ~UrlRequestClient() override;
+
+  // IUrlRequestRunner
+  int32_t SendRequestEntity(Entity entity) override;
+  int32_t CancelRequestsByTag(const Welm::CStringT& tag, int32_t keep) override;
+  void CancelRequest(const Welm::CStringT& requestId, int32_t reason) override;
+  void CancelRunnerRequest(const Welm::CStringT& requestId, int32_t reason) override;
+  void PauseAllRequests() override;
+  void ResumeAllRequests() override;
+  void WaitForProxyDetection() override;
+
+  // IUrlRequestClient
+  void SetUrlRequestSink(IUrlRequestSink* sink) override { m_questions = sink; }
+  void SetConnectionPKSink(qConnectionPKSink* sink) override { m_raceSink = sink; }
+  void VTLS_ConfirmAcceptCertItem(const CertItem& item, int32_t accept, int32_t permanent) override;
+  void UserInputUsernamePasswordForProxy(const Welm::CStringT& host, int32_t port,
+                                         const Welm::CStringT& user, const Welm::CStringT& password,
+                                         int32_t cancel, int32_t save) override;
+
+  // IUrlRequestClientInternal
+  void SetInternalSink(IUrlRequestClientInternalSink* sink) override;
+  void SetEmitterFactory(IEmitterFactory* factory) override { m_emitterFactory = factory; }
+  int32_t SubmitRequest(RequestPtr request, int32_t verifyKind) override;
+  int32_t PerformRequestSync(CHttpRequest& request) override;
+  void VisitRunningRequests(const std::function<bool(CHttpRequest&)>& visitor) override;
+  void AddPendingRequest(RequestPtr request, WaitKind kind) override;
+  void FlushPendingRequests(WaitKind kind, bool deliver,
+                            const std::function<bool(CHttpRequest&)>& filter) override;
+  void SendNextSerialRequest(const std::function<void(CHttpRequest&)>& onPicked,
+                             const std::function<void(CHttpRequest&)>& onSent) override;
+  int32_t ShouldResendForResultCode(const Welm::CStringT& requestId, int32_t resultCode) override;
+  void CancelAccountPendingRequests() override;
+  void ResetRequestState() override;
+  int32_t SendTypedRequest(BaseRequest* typed, int32_t option) override;
+  BaseRequest* CancelTypedRequest(const Welm::CStringT& requestId, int32_t mode) override;
+  BaseRequest* FindTypedRequest(const Welm::CStringT& requestId) override;
+  std::vector<Welm::CStringT> ListTypedRequestIds(
+      const std::function<bool(const BaseRequest&)>& filter) override;
+  void TrackTypedRequest(const CHttpRequest& request, BaseRequest& typed) override;
+  void AddWaitingTypedRequest(BaseRequest& typed, WaitKind kind) override;
+  int32_t FlushWaitingTypedRequests(bool resubmit) override;
+  qBaseEmitter* FindEmitter(const Welm::CStringT& requestId) override;
+  int32_t CancelEmittersByCreator(const Welm::CStringT& creator, int32_t keep) override;
+  int32_t EmitConnectionPKRequest(RequestPtr request, const RequestMaker& maker,
+                                  const RaceCallback& callback, const PlainRace& options) override;
+  void SetLimitFlag(int32_t on) override;
+  void SetRunnerOptions(uint32_t flags) override;
+  void AddAcceptedCertificates(const std::vector<CertItem>& items) override;
+  qNetProxyManager& GetProxyManager() override { return *m_proxies; }
+
+  // The client's days.
+  void NotifyAfterInit() override;
+  /// Harmless when repeated. Nobody hears of what was under way.
+  void NotifyBeforeTerm() override;
+  void OnIdle() override { HeartBeat(); }
+  void HeartBeat();
+
+ private:
+  void StartRunner();
+
+  // From hand-over to delivery.
+
+  /// False: refused, and everything stays in `handed`.
+  bool HandOver(Handed& handed, int32_t verifyKind = 1);
+  /// A request that has waited. Whoever waits for it hears of a refusal.
+  void HandOverParked(RequestPtr request);
+  void OnRequestFinished(CHttpRequest* request) override;
+  void EndCancelled(Handed handed);
+  void GiveUp(CHttpRequest& request);
+  void Deliver(CHttpRequest& request, Waiter waiter, bool failed);
+  void RequestHandledSwitch(CHttpRequest& request, bool failed) override;
+  bool HasHub() const;
+  void AddSessionKeyCookie(CHttpRequest& request);
+
+  // The tick.
+
+  void TakePostedRequests();
+  void EndLateRequests(Welm::Time now);
+  void ReportPartProgress(Welm::Time now);
+  void SendWaitingRaceParts(Welm::Time now);
+  void SendParkedForThisTick();
+
+  // Emitters.
+
+  enum class Began { Now, AfterWaiting };
+  bool Emit(std::unique_ptr<qBaseEmitter> emitter, Began began);
+  bool Refuse(std::unique_ptr<qBaseEmitter> emitter, NV_webservice::EmitterFailure reason,
+              Began began);
+  std::unique_ptr<qBaseEmitter> CreateEmitter(Entity entity);
+  RequestPtr BuildRequest(qBaseEmitter& emitter);
+  void CompleteEmitter(CHttpRequest& request, bool failed, std::unique_ptr<qBaseEmitter> emitter);
+  /// Every emitter ends here, whatever has become of its call.
+  void Finish(std::unique_ptr<qBaseEmitter> emitter);
+  bool ReleaseEmitters(const std::function<bool(const qBaseEmitter&)>& isMeant);
+
+  // Typed requests.
+
+  void CompleteTyped(CHttpRequest& request, bool failed, BaseRequest& typed);
+  Waiter* FindTypedWaiter(const Welm::CStringT& requestId);
+
+  // Races.
+
+  /// Makes a part that sends the same to another host; an empty one leaves the address as it is.
+  using PartMaker = std::function<Handed(const Welm::CStringT& host)>;
+  struct RaceParts {
+    Handed throughProxy, alternate;
+    std::vector<Handed> extras;
+  };
+  RaceParts MakeParts(const ConnectionPKOptions_s& options, int32_t urlKind, const PartMaker& make);
+  /// False: the direct request was refused and is still there; the others are gone.
+  bool StartRace(Handed& direct, RaceParts parts);
+  /// Whether the result of a part that has ended is the one to report.
+  static bool IsResultOfRace(const Handed& part);
+  void MarkAsResult(CHttpRequest& request, const qConnectionPKProcesser& race);
+  void DropPart(CHttpRequest& request, Waiter waiter);
+  void DropWaitingPart(Handed part);
+  void EndWaitingPart(Handed part);
+
+  // Certificates.
+
+  bool GetSSLVerifyInfo(SSLVerifyInfo& info, int32_t kind) override;
+  bool AskAboutCertificate(const CHttpRequest& request);
+
+  // What the proxy provider asks.
+
+  int32_t PromptToInputProxyAuth(const Welm::CStringT& host, int32_t port,
+                                 const Welm::CStringT& description) override;
+  Welm::Worker* GetDetectWorker() override;
+
+  const std::thread::id m_hostThread = std::this_thread::get_id();
+  std::unique_ptr<qNetProxyManager> m_proxies;
+  std::unique_ptr<NV_webservice::httprequest::CNVHttpRequestRunner> m_runner;  // null: stopped
+
+  IUrlRequestClientInternalSink* m_sink;  // never null; without a hub it does nothing
+  IUrlRequestSink* m_questions = nullptr;
+  qConnectionPKSink* m_raceSink = nullptr;
+  IEmitterFactory* m_emitterFactory = nullptr;
+
+  HandedRequests m_handed;
+  QuroPendingRequestMgr m_parked;
+  TypedRequestWaitQueue m_parkedTyped;
+  SerialEmitters m_serial;
+  bool m_startsNext = false;  // of the serial ones
+
+  struct Submission {
+    RequestPtr request;
+    int32_t verifyKind;
+  };
+  struct Cancellation {
+    Welm::CStringT requestId;
+    int32_t reason;
+  };
+  NV_webservice::httprequest::PostedQueue<Submission> m_submissions;
+  NV_webservice::httprequest::PostedQueue<Cancellation> m_cancellations;
+  std::atomic<bool> m_stopped = false;
+
+  SessionKeyCookie m_sessionKey;
+  Welm::CStringT m_deviceHash;            // empty until it is needed
+  Welm::CStringT m_acceptedFingerprints;  // each with ";" behind it
+  Welm::Time m_lastProgressTime;
+  bool m_detectionWanted = false;  // by a race that has begun
+};
+
+}  // namespace qNet

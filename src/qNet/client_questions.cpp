@@ -1,0 +1,101 @@
+// Questions that end at the user: certificates, and logins of proxies.
+#include <curl/curl.h>
+
+#include "httprequest/transfer_log.h"
+#include "platform/log.h"
+#include "qNet/cert_description.h"
+#include "qNet/client.h"
+
+namespace qNet {
+
+constexpr int32_t kRefusedByUser = 68;
+
+bool UrlRequestClient::GetSSLVerifyInfo(SSLVerifyInfo& info, int32_t kind) {
+  if (!m_questions) return false;
+  m_questions->GetSSLVerifyInfo(info, kind);
+  if (info._legacyFingerprintWhitelist.empty()) {
+    info._legacyFingerprintWhitelist = m_acceptedFingerprints;
+  }
+  return true;
+}
+
+/// True: the user is asked, and a copy of the request waits for the answer.
+bool UrlRequestClient::AskAboutCertificate(const CHttpRequest& request) {
+  const int32_t code = request.GetCurlCode();
+  const bool wasRefused =
+      code == CURLE_PEER_FAILED_VERIFICATION || code == CURLE_SSL_INVALIDCERTSTATUS;
+  if (!wasRefused || !m_questions || !request.IsCertWarningAllowed()) return false;
+  SSLVerifyInfo settings;
+  if (GetSSLVerifyInfo(settings, 1) && settings.strict) return false;
+
+  const CertQuestion question{ReadCertDescription(request.GetCertInfo()), request.GetRequestID(),
+                              request.GetURL(), request.GetCertInfo()};
+  const CertItem& item = question.item;
+  Welm::Log(Welm::LogLevel::Info, "[qWebService/qNet/qUrlRequestClient::RequestHandledSwitch] ",
+            " %VTLS% failed, url:", NV_webservice::httprequest::MaskURL(question.url),
+            ";req:", question.requestId, ";Issuer:", item.issuer, ";IssuerOrg:", item.issuerOrgName,
+            ";IssuedTo:", item.subject, ";SN:", item.serialNumber, ";CAFP:", item.caFingerPrint,
+            ";FP:", item.fingerPrint, ";Host:", item.requestHost, ";IssuedOn:", item.validStart,
+            ";ExpiresOn:", item.validExpiry, ";ErrCode:", item.error);
+  if (!item.IsConfirmable()) {
+    Welm::Log(Welm::LogLevel::Info,
+              "[UrlRequestClient::RequestHandledSwitch] Cert verified failed, do not popup the "
+              "warning dialog because of the cert is invalid (maybe issuer or CN is empty).");
+    return false;
+  }
+  if (!m_questions->ConfirmCertItem(question)) return false;
+  AddPendingRequest(request.Clone(), kForCertificate);
+  return true;
+}
+
+void UrlRequestClient::VTLS_ConfirmAcceptCertItem(const CertItem& item, int32_t accept,
+                                                  int32_t permanent) {
+  Welm::Log(Welm::LogLevel::Info, "[UrlRequestClient::VTLS_ConfirmAcceptCertItem] accept:", accept,
+            " permanent:", permanent, " for cert SN:", item.serialNumber, " ISSUER:", item.issuer,
+            " CAFP:", item.caFingerPrint, " FP:", item.fingerPrint, " Host:", item.requestHost);
+  const bool isAccepted = accept && item.IsConfirmable();
+  if (isAccepted) AddAcceptedCertificates({item});
+  for (RequestPtr& request : m_parked.TakeRequests(kForCertificate, {})) {
+    if (isAccepted) {
+      HandOverParked(std::move(request));
+    } else {
+      request->SetCurlCode(kRefusedByUser);
+      RequestHandledSwitch(*request, false);
+    }
+  }
+}
+
+void UrlRequestClient::AddAcceptedCertificates(const std::vector<CertItem>& items) {
+  for (const CertItem& item : items) {
+    const bool isKnown = m_acceptedFingerprints.Find(item.fingerPrint) >= 0;
+    if (!item.fingerPrint.empty() && !isKnown) m_acceptedFingerprints += item.fingerPrint + ";";
+  }
+  m_sink->AddTrustedCertificate(m_acceptedFingerprints);
+}
+
+int32_t UrlRequestClient::PromptToInputProxyAuth(const Welm::CStringT& host, int32_t port,
+                                                 const Welm::CStringT& description) {
+  return m_questions ? m_questions->PromptToInputProxyAuth(host, port, description) : 0;
+}
+
+Welm::Worker* UrlRequestClient::GetDetectWorker() {
+  return m_questions ? m_questions->GetDetectWorker() : nullptr;
+}
+
+void UrlRequestClient::UserInputUsernamePasswordForProxy(const Welm::CStringT& host, int32_t port,
+                                                         const Welm::CStringT& user,
+                                                         const Welm::CStringT& password,
+                                                         int32_t cancel, int32_t save) {
+  Welm::Log(Welm::LogLevel::Info,
+            "[UrlRequestClient::UserInputUsernamePasswordForProxy] "
+            "UserInputUsernamePasswordForProxy; [",
+            host, ":", port, "];cancel:", cancel, ";User:", user);
+  if (!cancel) {
+    m_proxies->StoreProxyCredentials(
+        {NV_webservice::httprequest::kHttpProxy, host, port, user, password});
+  }
+  if (save) m_proxies->SaveProxyCredentials();
+  if (m_runner) m_runner->OnProxyCredentialInput(cancel);
+}
+
+}  // namespace qNet

@@ -1,0 +1,121 @@
+// What happens with every idle tick.
+#include "httprequest/request_types.h"
+#include "include/downloading_progress.h"
+#include "platform/perf.h"
+#include "qNet/client.h"
+
+namespace qNet {
+
+using NV_webservice::EmitterFailure;
+using NV_webservice::httprequest::kEmitterRequest;
+using NV_webservice::httprequest::ProxyInfo;
+using NV_webservice::httprequest::ProxyRoute;
+
+namespace {
+
+constexpr int32_t kRaceLost = 8;
+constexpr auto kProgressInterval = Welm::TimeDelta::FromMilliseconds(200);
+constexpr int64_t kSecondsForProxy = 12;
+
+}  // namespace
+
+void UrlRequestClient::HeartBeat() {
+  const Welm::Time now = Welm::Time::Now();
+  TakePostedRequests();
+  if (m_runner) {
+    const CWelmPerfTelemetryStacks scope("webservice", "Http Runner heartbeat");
+    m_runner->HeartBeat();
+  }
+  EndLateRequests(now);
+  ReportPartProgress(now);
+  SendWaitingRaceParts(now);
+  SendParkedForThisTick();
+}
+
+void UrlRequestClient::TakePostedRequests() {
+  for (Submission& submission : m_submissions.TakeAll()) {
+    SubmitRequest(std::move(submission.request), submission.verifyKind);
+  }
+  for (const Cancellation& cancellation : m_cancellations.TakeAll()) {
+    CancelRequest(cancellation.requestId, cancellation.reason);
+  }
+}
+
+void UrlRequestClient::EndLateRequests(Welm::Time now) {
+  std::vector<CHttpRequest*> late;
+  m_handed.ForEach(Handed::Running, [&](Handed& handed) {
+    CHttpRequest& request = *handed.request;
+    const bool isReady = request.IsReadyToSend();
+    const int64_t seconds = (now - request.m_createdAt).InSeconds();
+    if (handed.race && handed.race->IsLostFor(request)) {
+      if (!request.GetCloseReason()) m_runner->CancelRequest(&request, kRaceLost);
+    } else if ((request.m_type == kEmitterRequest && isReady &&
+                seconds >= request.GetDelaySeconds()) ||
+               m_sink->CheckRequestTimeout(request, now)) {
+      late.push_back(&request);
+    } else if (!isReady && !request.IsDelayed()) {
+      request.m_createdAt = now;  // what is held back doesn't grow old
+    }
+    return false;
+  });
+  for (CHttpRequest* request : late) GiveUp(*request);
+}
+
+void UrlRequestClient::ReportPartProgress(Welm::Time now) {
+  constexpr double kNothing = 0.001;
+  if (m_lastProgressTime.IsNull()) m_lastProgressTime = now;
+  if (now - m_lastProgressTime < kProgressInterval) return;
+  m_lastProgressTime = now;
+  m_handed.ForEach(Handed::Running, [&](Handed& handed) {
+    double total = 0, done = 0;
+    const CHttpRequest& request = *handed.request;
+    if (request.GetProgress(total, done) && total > kNothing && done > kNothing) {
+      request.GetProgressSink()->OnPartProgress(request.GetRequestID(), total, done);
+    }
+    return false;
+  });
+}
+
+/// Parts of races that go through a proxy leave as soon as there is one.
+void UrlRequestClient::SendWaitingRaceParts(Welm::Time now) {
+  std::vector<CHttpRequest*> waiting;
+  m_handed.ForEach(Handed::Waiting, [&](Handed& handed) {
+    waiting.push_back(handed.request.get());
+    return false;
+  });
+  if (waiting.empty()) return;
+
+  bool detectionWanted = std::exchange(m_detectionWanted, false);
+  if (m_proxies->IsDetected()) {
+    for (CHttpRequest* request : waiting) {
+      Handed* const part = m_handed.Find(request);
+      if (!part || part->state != Handed::Waiting) continue;
+      std::vector<ProxyInfo> proxies;
+      if (part->race->IsLostFor(*request)) {
+        DropWaitingPart(m_handed.Take(request));
+      } else if (m_proxies->GetRoute(request->GetURL(), proxies) == ProxyRoute::kProxiesFound) {
+        detectionWanted = false;
+        request->m_createdAt = now;
+        Handed found = m_handed.Take(request);
+        if (!HandOver(found)) EndWaitingPart(std::move(found));
+      } else if ((now - request->m_createdAt).InSeconds() >= kSecondsForProxy) {
+        EndWaitingPart(m_handed.Take(request));
+      }
+    }
+  }
+  if (detectionWanted) m_proxies->RequestDetect();
+}
+
+void UrlRequestClient::SendParkedForThisTick() {
+  if (!m_parked.HasRequests(kForNextTick)) return;
+  for (RequestPtr& request : m_parked.TakeRequests(kForNextTick, {})) {
+    if (!HasHub() && request->GetHeaderFlags()) AddSessionKeyCookie(*request);
+    if (m_sink->DecorateRequest(*request)) {
+      HandOverParked(std::move(request));
+    } else {
+      RequestHandledSwitch(*request, true);
+    }
+  }
+}
+
+}  // namespace qNet

@@ -1,0 +1,26 @@
+// Which emitter serves an entity. Each area adds the types that it knows:
+//
+//   factory.Add(50010, [&](auto entity) { return std::make_unique<RouteCluster>(hub, entity); });
+#pragma once
+
+#include <functional>
+#include <map>
+
+#include "qNet/emitters/base_emitter.h"
+
+class qEmitterFactory final : public qNet::IEmitterFactory {
+ public:
+  using Entity = std::shared_ptr<NV_webservice::CallbackableEntity>;
+  using Emitter = std::unique_ptr<NV_webservice::qBaseEmitter>;
+  using Creator = std::function<Emitter(Entity)>;
+
+  /// Emitters can be cancelled by the name of the factory that made them.
+  explicit qEmitterFactory(const Welm::CStringT& name = "qwebservice_creator") : m_name(name) {}
+
+  void Add(int32_t entityType, Creator creator) { m_creators[entityType] = std::move(creator); }
+  Emitter CreateEmitter(Entity entity) override;
+
+ private:
+  const Welm::CStringT m_name;
+  std::map<int32_t, Creator> m_creators;
+};

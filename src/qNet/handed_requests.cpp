@@ -1,0 +1,38 @@
+#include "qNet/handed_requests.h"
+
+#include <algorithm>
+
+namespace qNet {
+
+Handed* HandedRequests::Find(const CHttpRequest* request) {
+  const auto found = std::ranges::find_if(
+      m_handed, [&](const Handed& handed) { return handed.request.get() == request; });
+  return found == m_handed.end() ? nullptr : &*found;
+}
+
+Handed HandedRequests::Take(const CHttpRequest* request) {
+  Handed* const found = Find(request);
+  if (!found) return {};
+  Handed handed = std::move(*found);
+  m_handed.erase(m_handed.begin() + (found - m_handed.data()));
+  return handed;
+}
+
+Handed* HandedRequests::FindRunning(const Welm::CStringT& id) {
+  if (id.empty()) return nullptr;
+  const auto found = std::ranges::find_if(m_handed, [&](const Handed& handed) {
+    return handed.state == Handed::Running && handed.request->GetRequestID() == id;
+  });
+  return found == m_handed.end() ? nullptr : &*found;
+}
+
+void HandedRequests::KeepWaiter(const Welm::CStringT& id, Waiter waiter) {
+  if (waiter) m_kept[id] = std::move(waiter);
+}
+
+Waiter HandedRequests::TakeKeptWaiter(const Welm::CStringT& id) {
+  auto kept = m_kept.extract(id);
+  return kept ? std::move(kept.mapped()) : Waiter{};
+}
+
+}  // namespace qNet

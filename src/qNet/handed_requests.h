@@ -1,0 +1,79 @@
+// The requests that the client owns while the engine has them, and who waits for their results.
+#pragma once
+
+#include <functional>
+#include <map>
+#include <utility>
+#include <vector>
+
+#include "base_request.h"
+#include "qNet/connection_race.h"
+#include "qNet/emitters/base_emitter.h"
+
+namespace qNet {
+
+using NV_webservice::qBaseEmitter;
+using NV_webservice::httprequest::CHttpRequest;
+using RequestPtr = std::unique_ptr<CHttpRequest>;
+
+/// One of the three; none, when the hub reads the reply by the request's type.
+struct Waiter {
+  BaseRequest* typed = nullptr;
+  std::unique_ptr<qBaseEmitter> emitter = {};
+  std::function<void(CHttpRequest&, bool failed)> callback = {};  // of a plain race
+
+  explicit operator bool() const { return typed || emitter || callback; }
+};
+
+struct Handed {
+  RequestPtr request = {};
+  enum State {
+    Running,
+    Waiting,  // for a proxy, before the engine gets it
+    Cancelled,
+    GivenUp,  // its result is delivered, and yet the engine still has it
+  } state = Running;
+  Waiter waiter = {};
+  RacePtr race = {};
+};
+
+class HandedRequests {
+ public:
+  void Add(Handed handed) { m_handed.push_back(std::move(handed)); }
+  /// The engine has handed it back. Without a request when it isn't in the list.
+  Handed Take(const CHttpRequest* request);
+
+  /// Ids are not unique: the first that runs.
+  Handed* FindRunning(const Welm::CStringT& id);
+  Handed* Find(const CHttpRequest* request);
+  /// The visitor may add requests, but take none. True ends the walk.
+  template <class Visit>
+  void ForEach(Handed::State state, Visit visit) {
+    for (size_t i = 0; i < m_handed.size(); ++i) {
+      if (m_handed[i].state == state && visit(m_handed[i])) return;
+    }
+  }
+
+  /// Keeps the waiter of a request that is to be sent again. Its next reply comes under the same
+  /// id.
+  void KeepWaiter(const Welm::CStringT& id, Waiter waiter);
+  Waiter TakeKeptWaiter(const Welm::CStringT& id);
+  /// In the order of hand-over, then those that are kept.
+  template <class Visit>
+  void ForEachWaiter(Visit visit) {
+    for (Handed& handed : m_handed) {
+      if (handed.waiter) visit(handed.request->GetRequestID(), handed.waiter);
+    }
+    for (auto& [id, waiter] : m_kept) visit(id, waiter);
+  }
+
+  std::vector<Handed> TakeAll() { return std::exchange(m_handed, {}); }
+  /// Nobody is told.
+  void DropKeptWaiters() { m_kept.clear(); }
+
+ private:
+  std::vector<Handed> m_handed;  // in the order of hand-over
+  std::map<Welm::CStringT, Waiter> m_kept;
+};
+
+}  // namespace qNet

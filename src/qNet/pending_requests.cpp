@@ -1,0 +1,57 @@
+#include "qNet/pending_requests.h"
+
+#include <utility>
+
+using qNet::WaitKind;
+
+void QuroPendingRequestMgr::AddPendingRequest(RequestPtr request, WaitKind kind,
+                                              const Welm::CStringT& accountKey) {
+  if (!request) return;
+  if (kind == qNet::kForSession) {
+    if (IsOfAnotherAccount(accountKey)) CancelPendingRequests();
+    if (!accountKey.empty()) m_accountKey = accountKey;
+  }
+  m_kinds[kind].push_back(std::move(request));
+}
+
+std::vector<QuroPendingRequestMgr::RequestPtr> QuroPendingRequestMgr::TakeRequests(
+    WaitKind kind, const Welm::CStringT& accountKey) {
+  if (kind == qNet::kForSession && IsOfAnotherAccount(accountKey)) CancelPendingRequests();
+  return HasRequests(kind) ? std::exchange(m_kinds[kind], {}) : std::vector<RequestPtr>();
+}
+
+QuroPendingRequestMgr::RequestPtr QuroPendingRequestMgr::TakeFirst(WaitKind kind) {
+  if (!HasRequests(kind)) return nullptr;
+  std::vector<RequestPtr>& waiting = m_kinds[kind];
+  RequestPtr first = std::move(waiting.front());
+  waiting.erase(waiting.begin());
+  return first;
+}
+
+bool QuroPendingRequestMgr::HasRequests(WaitKind kind) const {
+  const auto waiting = m_kinds.find(kind);
+  return waiting != m_kinds.end() && !waiting->second.empty();
+}
+
+void QuroPendingRequestMgr::CancelPendingRequests() {
+  // Whoever hears of it may park further requests, which are not among those given up.
+  for (const RequestPtr& request : std::exchange(m_kinds[qNet::kForSession], {})) {
+    if (m_sink) m_sink->RequestHandledSwitch(*request, true);
+  }
+}
+
+void QuroPendingRequestMgr::ClearAll() {
+  ForgetAccount();
+  CancelPendingRequests();
+  m_kinds.clear();
+}
+
+int32_t QuroPendingRequestMgr::ShouldResendForResultCode(const Welm::CStringT& requestId,
+                                                         int32_t resultCode) {
+  constexpr int32_t kNewSessionWanted = 201, kSessionExpired = 206;
+  if (requestId.empty()) return 0;
+  if (resultCode != kNewSessionWanted && resultCode != kSessionExpired) return 0;
+  if (++m_resendCounts[requestId] <= 2) return 1;
+  m_resendCounts.erase(requestId);
+  return 0;
+}

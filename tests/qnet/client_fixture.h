@@ -1,0 +1,112 @@
+// The request client between a hub that writes down what it hears and a real engine.
+#pragma once
+
+#include <chrono>
+#include <functional>
+#include <set>
+#include <string>
+#include <thread>
+
+#include "httprequest/request_types.h"
+#include "qNet/client.h"
+
+using namespace NV_webservice;
+using namespace NV_webservice::httprequest;
+
+/// A classic request of a type that only the hub knows.
+inline std::unique_ptr<CHttpRequest> Request(const std::string& url, int32_t method = kGet) {
+  return std::make_unique<CHttpRequest>(7, url, method);
+}
+
+/// What came back, as "status" or "failed", behind the request's id and a blank.
+struct RecordingHub : qNet::IUrlRequestClientInternalSink,
+                      qNet::IUrlRequestSink,
+                      qNet::qConnectionPKSink {
+  bool RequestDone(CHttpRequest& request, bool failed) override {
+    if (request.m_type != 7) return false;
+    const std::string result = failed ? "failed" : std::to_string(request.GetHttpStatus());
+    done.push_back(request.GetRequestID() + " " + result);
+    bodies.push_back(request.GetResponseData());
+    return true;
+  }
+  bool IsRaceRequest(const CHttpRequest&) override { return true; }
+  bool CheckRequestTimeout(const CHttpRequest& request, Welm::Time now) override {
+    return limit && request.IsReadyToSend() && (now - request.m_createdAt).InSeconds() >= limit;
+  }
+  void ReleaseRequestResources(CHttpRequest&) override { ++released; }
+  void AddTrustedCertificate(const Welm::CStringT& list) override { trusted.push_back(list); }
+
+  bool GetSSLVerifyInfo(SSLVerifyInfo&, int32_t) override { return true; }
+  bool ConfirmCertItem(const CertQuestion& question) override {
+    questions.push_back(question);
+    return true;
+  }
+
+  Welm::CStringT GetRaceAlternateURL(int32_t, int32_t) override { return alternate; }
+  bool IsProxyMandatory() override { return proxyMandatory; }
+
+  std::vector<std::string> done, bodies;
+  int64_t limit = 0;  // seconds that a request may take
+  int released = 0;
+  std::vector<std::string> trusted;
+  std::vector<CertQuestion> questions;
+  Welm::CStringT alternate;
+  bool proxyMandatory = false;
+};
+
+struct ClientFixture {
+  explicit ClientFixture(std::unique_ptr<qNetProxyManager> proxies = nullptr)
+      : both(std::move(proxies)) {
+    client.SetInternalSink(&hub);
+    host.SetUrlRequestSink(&hub);
+    host.SetConnectionPKSink(&hub);
+    both.NotifyAfterInit();
+  }
+  ~ClientFixture() { Welm::Time::SetClockForTesting({}); }
+
+  /// Ticks until `condition` holds; false after 20 seconds.
+  bool TickUntil(const std::function<bool()>& condition) {
+    const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+    while (!condition()) {
+      if (std::chrono::steady_clock::now() > deadline) return false;
+      both.HeartBeat();
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    return true;
+  }
+  void Tick(int times = 1) {
+    while (times--) both.HeartBeat();
+  }
+  /// Long enough for whatever should not happen to happen.
+  void TickFor(int milliseconds) {
+    const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(milliseconds);
+    TickUntil([&] { return std::chrono::steady_clock::now() > end; });
+  }
+
+  /// The module's clock runs on, and jumps forward with each call.
+  void Pass(int64_t seconds) {
+    m_offset = m_offset + Welm::TimeDelta::FromSeconds(seconds);
+    Welm::Time::SetClockForTesting([offset = m_offset - Welm::Time()] {
+      using namespace std::chrono;
+      const auto now = duration_cast<microseconds>(system_clock::now().time_since_epoch());
+      return Welm::Time::FromMicroseconds(now.count()) + offset;
+    });
+  }
+
+  size_t Running() {
+    size_t count = 0;
+    client.VisitRunningRequests([&](CHttpRequest&) {
+      ++count;
+      return false;
+    });
+    return count;
+  }
+
+  RecordingHub hub;
+  qNet::UrlRequestClient both;
+  qNet::IUrlRequestClientInternal& client = both;
+  qNet::IUrlRequestClient& host = both;
+
+ private:
+  Welm::Time m_offset;
+};

@@ -1,0 +1,158 @@
+// Requests from submission to delivery.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "tests/qnet/client_fixture.h"
+#include "tests/support/web_service.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::SizeIs;
+using testing::UnorderedElementsAre;
+
+struct UrlRequestClient : testing::Test, ClientFixture {
+  WebService web;
+};
+
+TEST_F(UrlRequestClient, DeliversOnceAndKeepsNothing) {
+  web.On("/a", {.body = "hello"});
+  auto request = Request(web.Url("/a"));
+  const std::string id = request->GetRequestID();
+  EXPECT_EQ(client.SubmitRequest(std::move(request)), 1);
+  EXPECT_EQ(Running(), 1u);
+  ASSERT_TRUE(TickUntil([&] { return !hub.done.empty(); }));
+  EXPECT_THAT(hub.done, ElementsAre(id + " 200"));
+  EXPECT_THAT(hub.bodies, ElementsAre("hello"));
+  EXPECT_EQ(Running(), 0u);
+  EXPECT_EQ(client.SubmitRequest(nullptr), 0);
+}
+
+TEST_F(UrlRequestClient, OtherThreadsPostAndTheTickTakesItAll) {
+  web.On("/a", ScriptedReply{});
+  web.On("/slow", {.silent = true});
+  std::thread([&] {
+    EXPECT_EQ(client.SubmitRequest(Request(web.Url("/a"))), 1);
+    auto slow = Request(web.Url("/slow"));
+    const Welm::CStringT id = slow->GetRequestID();
+    client.SubmitRequest(std::move(slow));
+    host.CancelRequest(id, 1);
+  }).join();
+  EXPECT_EQ(Running(), 0u);
+  Tick();
+  EXPECT_EQ(Running(), 1u);
+  ASSERT_TRUE(TickUntil([&] { return !hub.done.empty(); }));
+  TickFor(50);
+  EXPECT_THAT(hub.done, SizeIs(1));
+}
+
+TEST_F(UrlRequestClient, ACancelledRequestIsNeverDelivered) {
+  web.On("", {.silent = true});
+  auto request = Request(web.Url("/a"));
+  const Welm::CStringT id = request->GetRequestID();
+  client.SubmitRequest(std::move(request));
+  host.CancelRequest("", 1);
+  host.CancelRequest("unknown", 1);
+  EXPECT_EQ(Running(), 1u);
+  host.CancelRequest(id, 1);
+  EXPECT_EQ(Running(), 0u);
+  host.CancelRequest(id, 1);
+  TickFor(50);
+  EXPECT_THAT(hub.done, IsEmpty());
+}
+
+TEST_F(UrlRequestClient, ALateRequestIsReportedOnceAndFreedWhenItComesBack) {
+  web.On("/a", {.delay_ms = 300});
+  for (const int32_t abort : {0, 1}) {
+    auto request = Request(web.Url("/a"));
+    request->m_abortOnGiveUp = abort;
+    client.SubmitRequest(std::move(request));
+  }
+  TickFor(20);
+  hub.limit = 15;
+  Pass(14);
+  Tick();
+  EXPECT_THAT(hub.done, IsEmpty());
+  Pass(1);
+  Tick();
+  EXPECT_THAT(hub.done, SizeIs(2));
+  EXPECT_EQ(Running(), 0u);
+  TickFor(400);
+  EXPECT_THAT(hub.done, SizeIs(2));
+  EXPECT_THAT(hub.done[0], testing::EndsWith(" failed"));
+}
+
+TEST_F(UrlRequestClient, ClonesShareAnIdAndAreToldApart) {
+  web.On("/a", {.delay_ms = 20});
+  auto first = Request(web.Url("/a"));
+  auto second = first->Clone();
+  const std::string id = first->GetRequestID();
+  client.SubmitRequest(std::move(first));
+  client.SubmitRequest(std::move(second));
+  host.CancelRequest(id, 1);
+  ASSERT_TRUE(TickUntil([&] { return !hub.done.empty(); }));
+  TickFor(50);
+  EXPECT_THAT(hub.done, ElementsAre(id + " 200"));
+}
+
+TEST_F(UrlRequestClient, StoppedItRefusesAndTellsTheHubWhatIsLost) {
+  web.On("", {.silent = true});
+  client.SubmitRequest(Request(web.Url("/a")));
+  std::thread([&] { client.SubmitRequest(Request(web.Url("/posted"))); }).join();
+  client.AddPendingRequest(Request(web.Url("/parked")), qNet::kForSession);
+  both.NotifyBeforeTerm();
+  both.NotifyBeforeTerm();
+  EXPECT_EQ(hub.released, 1);
+  EXPECT_THAT(hub.done, IsEmpty());
+  EXPECT_EQ(client.SubmitRequest(Request(web.Url("/b"))), 0);
+  Tick();
+
+  web.On("/again", ScriptedReply{});
+  both.NotifyAfterInit();
+  EXPECT_EQ(client.SubmitRequest(Request(web.Url("/again"))), 1);
+  EXPECT_TRUE(TickUntil([&] { return !hub.done.empty(); }));
+}
+
+// Requests that wait.
+
+TEST_F(UrlRequestClient, ParkedRequestsLeaveOrAreDeliveredAndRejectedOnesGoOnWaiting) {
+  web.On("", ScriptedReply{});
+  const auto park = [&](const std::string& path, qNet::WaitKind kind) {
+    client.AddPendingRequest(Request(web.Url(path)), kind);
+  };
+  park("/a", qNet::kForSession);
+  park("/b", qNet::kForSession);
+  const auto isA = [](CHttpRequest& request) { return request.GetURL().ends_with("/a"); };
+  client.FlushPendingRequests(qNet::kForSession, false, isA);
+  ASSERT_TRUE(TickUntil([&] { return hub.done.size() == 1; }));
+  EXPECT_THAT(web.Requests("/b"), IsEmpty());
+
+  client.FlushPendingRequests(qNet::kForSession, true);
+  EXPECT_THAT(hub.done, SizeIs(2));
+  EXPECT_THAT(web.Requests("/b"), IsEmpty());
+
+  park("/c", qNet::kForNextTick);
+  ASSERT_TRUE(TickUntil([&] { return hub.done.size() == 3; }));
+  EXPECT_THAT(web.Requests("/c"), SizeIs(1));
+}
+
+TEST_F(UrlRequestClient, SerialRequestsLeaveOneByOne) {
+  web.On("", ScriptedReply{});
+  client.AddPendingRequest(Request(web.Url("/1")), qNet::kForItsTurn);
+  client.AddPendingRequest(Request(web.Url("/2")), qNet::kForItsTurn);
+  std::string seen;
+  const auto note = [&](const char* when) {
+    return [&seen, when](CHttpRequest& request) {
+      seen += when + request.GetURL().substr(request.GetURL().size() - 1);
+    };
+  };
+  client.SendNextSerialRequest(note("picked "), note(" sent "));
+  EXPECT_EQ(seen, "picked 1 sent 1");
+  EXPECT_EQ(Running(), 1u);
+  client.SendNextSerialRequest();
+  client.SendNextSerialRequest();
+  EXPECT_TRUE(TickUntil([&] { return hub.done.size() == 2; }));
+}
+
+}  // namespace
