@@ -24,6 +24,11 @@ UserProfile Profile() {
   m.set_otherteleconfinfo(std::string(300, 'i'));
   m.set_option(0x7FFFFFFFFF);
   m.set_option2(0x123456789);
+  m.set_addbuddyurl("https://example.com/invite/contact?from=9qUkzZyJQ3uS1w2cVt8f4A");
+  m.set_addbuddysubject("Ann Example would like to add you to her contacts");
+  m.set_otherteleconfinfo("Dial +49 30 1234567 and enter the code 9876543210, then the pound key");
+  m.set_exchangeemsurl("https://mail.example.com/EWS/Exchange.asmx");
+  m.set_roomsupportemail("room.support@example.com");
   m.set_qurojid("9quzkzzyjq3us1w2cvt8f4a@xmpp.example.com");
   m.mutable_ledhz()->set_int32value2(50);
   m.mutable_billingstatus()->set_status(1);

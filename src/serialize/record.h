@@ -16,6 +16,11 @@ template <class N>
 using Numbers = google::protobuf::RepeatedField<N>;
 using Options = std::map<Welm::CStringT, Welm::CStringT>;
 
+/// A text ends at its first zero byte.
+inline std::string UpToZero(const std::string& text) {
+  return text.c_str();
+}
+
 /// Records that need certain members have an overload of their own, made from their list.
 template <class T>
 bool Filled(const T&) {

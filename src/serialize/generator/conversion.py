@@ -82,7 +82,8 @@ def write(member, m='m.'):
     elif member.has('clamped'):
         put = f'{m}set_{field.accessor}({within(member, value)} ? {value} : 0);'
     else:
-        put = f'{m}set_{field.accessor}({value}{".c_str()" * (member.text and not keeps_zeros(member))});'
+        text = f'UpToZero({value})' if member.text and not keeps_zeros(member) else value
+        put = f'{m}set_{field.accessor}({text});'
     tests = [*written_when(member, source, value)]
     when = ' && '.join(f'({t})' if '||' in t and len(tests) > 1 else t for t in tests)
     made = f'{m}mutable_{field.accessor}();\n  ' * member.has('forced')
