@@ -164,8 +164,9 @@ class Judge {
     m_status->chain = CertificateChain(std::move(certificates));
   }
 
-  /// The server continues an earlier session, in which its certificate was judged.
+  /// A session that goes on brings its certificates along, but shows them to nobody.
   void RecallSession(const SSL* connection) {
+    m_status->continued = true;
     m_status->version = Version(SSL_version(connection));
     m_status->cipher = SSL_CIPHER_get_name(SSL_get_current_cipher(connection));
     KeepChain(SSL_get_peer_cert_chain(connection), SSL_get0_peer_certificate(connection));

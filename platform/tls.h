@@ -33,7 +33,8 @@ struct TLSConfig {
   bool insecureSkipVerify = false;
   bool strict = false;     // an answer about revocation that can't be verified refuses the server
   bool askRevoked = true;  // whether the server shall send such an answer
-  Welm::CStringT noRevocationCheckHostnames = {};  // patterns such as "*.example", with ";" between them
+  Welm::CStringT noRevocationCheckHostnames =
+      {};  // patterns such as "*.example", with ";" between them
   /// Fingerprints with ";" between them. These certificates are accepted whatever is wrong with
   /// them, unless they are revoked.
   Welm::CStringT legacyFingerprintWhitelist = {};
@@ -60,6 +61,7 @@ struct ConnStatus {
   Welm::CStringT cipher;
   std::shared_ptr<const VerifierError> error;  // null unless the server was refused
   Revocation revocation = Revocation::NotAsked;
+  bool continued = false;     // an earlier session goes on, in which the certificate was judged
   bool trustedChain = false;  // chain and name are right
   bool trustedByFingerprint = false;
   bool systemRooted = false;  // the system's roots vouch for it, not a bundle of our own

@@ -46,7 +46,7 @@ size_t Ignore(char*, size_t size, size_t count, void*) {
 
 }  // namespace
 
-Verdict Fetch(const std::string& url, qbtls::TLSConfig config, const Route& route) {
+Verdict Fetch(const std::string& url, qbtls::TLSConfig config, const Route& route, int times) {
   Transfer transfer;
   transfer.server = config;
   if (config.serverName.empty()) transfer.server.serverName = HostOf(url);
@@ -69,7 +69,8 @@ Verdict Fetch(const std::string& url, qbtls::TLSConfig config, const Route& rout
   curl_easy_setopt(handle, CURLOPT_CONNECT_TO, targets);
 
   Verdict verdict;
-  verdict.code = curl_easy_perform(handle);
+  curl_easy_setopt(handle, CURLOPT_FORBID_REUSE, 1L);
+  while (times-- > 0) verdict.code = curl_easy_perform(handle);
   long status = 0;
   curl_easy_getinfo(handle, CURLINFO_RESPONSE_CODE, &status);
   verdict.status = int(status);

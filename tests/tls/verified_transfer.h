@@ -19,5 +19,7 @@ struct Route {
   std::string proxy_server_name = {};  // whom an HTTPS proxy must prove to be
 };
 
-/// Without a name of its own, `config` gets the host of the URL.
-Verdict Fetch(const std::string& url, qbtls::TLSConfig config = {}, const Route& route = {});
+/// Judges `times` connections, one after the other; the verdict is about the last. Without a name
+/// of its own, `config` gets the host of the URL.
+Verdict Fetch(const std::string& url, qbtls::TLSConfig config = {}, const Route& route = {},
+              int times = 1);

@@ -115,6 +115,17 @@ TEST(Verifier, KeepsToTheOldestVersion) {
   EXPECT_EQ(Fetch(service.Url("/"), {.minVersion = Version::TLS1_3}).code, kHandshakeFailed);
 }
 
+TEST(Verifier, RemembersWhoContinuesASession) {
+  for (const int version : {TLS1_2_VERSION, TLS1_3_VERSION}) {
+    WebService service({.newest_tls = version});
+    const Verdict verdict = Fetch(service.Url("/"), {}, {}, 2);
+    EXPECT_THAT(verdict.reports, ElementsAre(true, true));
+    EXPECT_EQ(int(verdict.connection.version), version);
+    EXPECT_TRUE(verdict.connection.continued);
+    EXPECT_TRUE(verdict.connection.chain.LeafCertificate());
+  }
+}
+
 TEST(Verifier, ProxyProvesItsOwnName) {
   ScriptedProxy proxy;
   WebService service({.names = {"web.example"}});
