@@ -14,43 +14,50 @@ picked up by the build.
 
   record CountryCodeRecord : CountryCodeProto   a struct that mirrors a message
     id name code                                a member per field, whose type follows from the field
-    countryCodeField8=-1 status=2[0..3]         by number; a default; a number outside the range is not taken,
-                                                nor is it written from a list of numbers
+    countryCodeField8=-1 field9..12             by number; a default; a run of numbers
     rooms@36 logo@97:LogoRecord size:int64_t    another field than the name says, another type
+    status[0..3]                                a number outside the range is not taken, and not written from a list
     in advwhiteboard: homePageUrl               members that travel in a sub-message
     own Text: localString1 localString2         members without a field; Text and Bytes are the two text types
     needs: id name                              elements that lack one of these stay out of lists; any: one is enough
-    unwritten: code                             a word, or several, about the members above: some, all, all but ...
-    after-reading: SortCountries                ends the reader: void SortCountries(const CountryCodeProto&, CountryCodeRecord&)
-    after-writing: AddOptions                   ends the writer: void AddOptions(const CountryCodeRecord&, CountryCodeProto&)
-  view CountryName of CountryCodeRecord : CountryCodeProto      another choice of fields for the same struct,
-    id name                                     with CountryName::Read and ::Write; `via CountryName: country` uses it
-  calls quro_data::INVMeetingItem CNVMeetingItemBase MeetingItemData      an interface, and the class that answers it
-    SetTopic GetTopic IsMeetingField29Bit14     bodies follow from the names; GetAgenda* returns a copy, GetNote& fills one
+    unwritten: code                             a word, or several, about members above: some, all, all but ...
+    after-reading: SortCountries                void SortCountries(const CountryCodeProto&, CountryCodeRecord&) ends
+    after-writing: AddOptions                   the reader, void AddOptions(const CountryCodeRecord&, CountryCodeProto&)
+                                                the writer; both are written by hand
+  view CountryName of CountryCodeRecord : CountryCodeProto
+    id name                                     another choice of fields for the same struct, with CountryName::Read
+                                                and ::Write; a row `via CountryName: country` uses it
+  calls quro_data::INVMeetingItem CNVMeetingItemBase MeetingItemData
+    SetTopic GetTopic IsMeetingField29Bit14     an interface, the class that answers it, and the record that it holds;
+    GetAgenda* GetNote&                         one returns a copy, one fills a reference
     int32_t IsStartTimeToday() const            written by hand
 
 Without a word, an absent field changes nothing, lists grow, a text is written when not empty, a number and a
 sub-message always. A sub-message that holds nothing but a list becomes that list. The words:
 
-  optional  it remembers whether the field was there, and is written exactly then      plain  not so, in spite of usually
-  flagged   the record's own member `present` remembers it
-  as-int    a bool is kept as an int32_t
-  raw       the text keeps what stands behind a zero byte
-  latest    of several options with one key, the last one counts
-  clamped   a number outside its range counts as 0, in both directions      checked  it is not written either
-  forced    a sub-message that is always written, and is present after reading
+  optional   it remembers whether the field was there, and is written exactly then
+  plain      not so, in spite of `usually`
+  flagged    the record's own member `present` remembers it
+  as-int     a bool is kept as an int32_t
+  raw        the text keeps what stands behind a zero byte
+  latest     of several options with one key, the last one counts
+  clamped    a number outside its range counts as 0, in both directions
+  checked    a number outside its range is not written either
+  forced     a sub-message that is always written, and is present after reading
 
-  unread    not read
-  cleared   an absent field empties the member; an optional one becomes absent
-  fresh     what came replaces the old value: a record doesn't keep what it held, a list doesn't grow
-  filled    an empty text counts as absent
-  logged    the log shows the value      half  it shows the first half      quiet  nothing, in spite of usually
+  unread     not read
+  cleared    an absent field empties the member; an optional one becomes absent
+  fresh      what came replaces the old value: a record doesn't keep what it held, a list doesn't grow
+  filled     an empty text counts as absent
+  logged     the log shows the value
+  half       the log shows its first half
+  quiet      the log shows nothing, in spite of `usually`
 
-  unwritten not written
-  always    written even when empty or absent, and so are the texts in it
-  sparse    a zero is not written, nor are those in it
-  nonempty  written only when not empty; a record is empty when it lacks what it needs
-  lazy      a sub-message of `in` is made only when one of its members is written
+  unwritten  not written
+  always     written even when empty or absent, and so are the texts in it
+  sparse     a zero is not written, nor are those in it
+  nonempty   written only when not empty; a record is empty when it lacks what it needs
+  lazy       a sub-message of `in` is made only when one of its members is written
 """
 import pathlib
 import sys

@@ -139,6 +139,9 @@ TEST(Reading, EachWord) {
   EXPECT_EQ(r.notice.description, "description");  // fresh
   EXPECT_TRUE(r.inprogressMeetingId.empty());      // cleared fresh
   EXPECT_EQ(r.limited, 3);                         // outside its range
+
+  FromProtoToData(MeetingProto(), r);
+  EXPECT_EQ(r.limited, 0);  // cleared
 }
 
 TEST(Writing, EachWord) {

@@ -1,7 +1,5 @@
 """Turns the calls of a host interface into operations, whose bodies follow from their names."""
-import re
-
-from .member import BITS
+from .member import BITS, parts
 
 
 class Accessors:
@@ -13,12 +11,13 @@ class Accessors:
         """(head, body); an operation that is written by hand has no body here."""
         if '(' in call:
             return call, None
-        verb, name, mark = (re.fullmatch(r'(Get|Set|Is)(\w+)([*&]?)', call) or place.fail(f'what is "{call}"?')).groups()
+        verb, name, mark = parts(r'(Get|Set|Is)(\w+)([*&]?)', call) or place.fail(f'what is "{call}"?')
         members = {m.name[0].upper() + m.name[1:]: m for m in self.calls.record.members}
-        word, bit = (name, None) if name in members else name.rsplit('Bit', 1) if 'Bit' in name else (name, None)
+        word, bit = (name, None) if name in members else parts(r'(.*)Bit(\d+)', name) or (name, None)
         member = members.get(word) or place.fail(f'{call} names no member of {self.calls.record.name}')
         if bit:
             return self.bit(place, verb, member, call, int(bit))
+
         held, value = member.type, member.name
         passed = held if held in BITS else f'const {held}&'
         if verb == 'Set':
@@ -28,20 +27,22 @@ class Accessors:
         return f'{held if mark else passed} {verb}{name}() const', f'return {value};'
 
     def bit(self, place, verb, member, call, bit):
-        if bit >= BITS.get(member.type, 0):
-            place.fail(f'{member.name} has no bit {bit}')
+        held, value = member.type, member.name
+        if bit >= BITS.get(held, 0):
+            place.fail(f'{value} has no bit {bit}')
         if verb == 'Set':
-            mask = f'{member.type}{{1}} << {bit}'
-            return f'void {call}(int32_t on)', f'{member.name} = on ? {member.name} | {mask} : {member.name} & ~({mask});'
-        return f'int32_t {call}() const', f'return {member.name} >> {bit} & 1;'
+            mask = f'{held}{{1}} << {bit}'
+            return f'void {call}(int32_t on)', f'{value} = on ? {value} | {mask} : {value} & ~({mask});'
+        return f'int32_t {call}() const', f'return {value} >> {bit} & 1;'
 
     def interface(self):
         scope, name = ([''] + self.calls.interface.rsplit('::', 1))[-2:]
         heads = ''.join(f'  virtual {head} = 0;\n' for head, _ in self.operations)
-        body = f'class {name} {{\n public:\n  virtual ~{name}() = default;\n{heads}}};\n'
-        return f'namespace {scope} {{\n\n{body}\n}}  // namespace {scope}\n\n' if scope else body
+        body = f'class {name} {{\n public:\n  virtual ~{name}() = default;\n{heads}}};\n\n'
+        return f'namespace {scope} {{\n\n{body}}}  // namespace {scope}\n\n' if scope else body
 
     def implementation(self):
         calls = self.calls
-        operations = ''.join(f'  {head} override' + (f' {{ {body} }}\n' if body else ';\n') for head, body in self.operations)
-        return f'class {calls.name} : public {calls.interface}, protected {calls.record.name} {{\n public:\n{operations}}};\n\n'
+        head = f'class {calls.name} : public {calls.interface}, protected {calls.record.name}'
+        bodies = ''.join(f'  {head} override' + (f' {{ {body} }}\n' if body else ';\n') for head, body in self.operations)
+        return f'{head} {{\n public:\n{bodies}}};\n\n'

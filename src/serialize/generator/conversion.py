@@ -2,6 +2,7 @@
 
 
 def within(member, value):
+    """Nothing for a member without a range."""
     bounds = (('>=', member.least), ('<=', member.most))
     return ' && '.join(f'{value} {sign} {bound}' for sign, bound in bounds if bound)
 
@@ -12,51 +13,58 @@ def test_of(member):
 
 def read(member, m='m.'):
     """`m` leads to the field: through the record's own message, or on into the sub-message of its group."""
-    field, target = member.field, f'r.{member.name}'
-    value = f'{m}{field.accessor}()'
-    there = f'{m}has_{field.accessor}()' if field.presence else f'!{value}.empty()' if member.text else value
-    if member.list:
-        take = read_list(member, value, target)
-        if not member.inner:
-            there = f'!{value}.empty()' if member.has('fresh') and not member.has('cleared') else ''
-    elif member.record:
-        source, into = value, target + '.Fill()' * member.has('optional')
-        take = f'{member.view}::Read({source}, {into});' if member.view else f'FromProtoToData({source}, {into});'
-    else:
-        take = f'{target} = {read_one(member, value)};'
-        if member.has('cleared') and not member.has('optional'):
-            there = ''                              # an absent field gives the empty value anyway
-    if member.has('filled'):
-        there = f'!{value}.empty()'
-    if member.has('forced'):
-        there = ''
-    if member.least is not None and not member.list and not member.has('clamped'):
-        there = ' && '.join(t for t in (there, within(member, value)) if t)
+    value, target = f'{m}{member.field.accessor}()', f'r.{member.name}'
+    take = (take_list if member.list else take_record if member.record else take_value)(member, value, target)
+    came = came_test(member, m, value)
     if member.has('flagged'):
-        there = f'({target}.present = {there})'
-    return assemble(member, target, there, take)
-
-
-def assemble(member, target, there, take):
-    fresh = member.has('fresh') and (member.list or member.record)
-    if fresh and (member.has('cleared') or not there):
-        return f'{target} = {{}};\n  ' + (f'if ({there}) ' if there else '') + take
+        came = f'({target}.present = {came})'
+    fresh = member.has('fresh') and (member.record or member.list)
+    if fresh and member.has('cleared'):
+        return f'{target} = {{}};\n  {when(came, take)}'
     if fresh:
-        return f'if ({there}) {{\n    {target} = {{}};\n    {take}\n  }}'
-    if member.has('cleared') and there:
-        return f'if ({there}) {take}\n  else {target} = {{}};'
-    return f'if ({there}) {take}' if there else take
+        take = f'{target} = {{}}, {take}'
+    if member.has('cleared') and came:
+        return f'if ({came}) {{ {take} }} else {target} = {{}};'
+    return when(came, take)
 
 
-def read_one(member, value):
+def came_test(member, m, value):
+    """What tells that the field was there; nothing when that makes no difference."""
+    plain = not member.has('optional', 'flagged')
+    if member.has('forced'):
+        return ''
+    if member.list and not member.inner:
+        return f'!{value}.empty()' if member.has('fresh') != member.has('cleared') else ''
+    if member.has('filled'):
+        return f'!{value}.empty()'
+    if member.has('cleared') and plain and not (member.record or member.list or member.least):
+        return ''                                   # an absent field gives the empty value anyway
+    if member.field.presence:
+        return f'{m}has_{member.field.accessor}()'
+    return f'!{value}.empty()' if member.text else value
+
+
+def when(test, statement):
+    return f'if ({test}) {statement}' if test else statement
+
+
+def take_value(member, value, target):
+    taken = value
     if member.has('logged') and not member.has('quiet'):
-        value = f'{"LoggedHalf" if member.has("half") else "Logged"}("{member.field.accessor}", {value})'
+        taken = f'{"LoggedHalf" if member.has("half") else "Logged"}("{member.field.accessor}", {value})'
+    if member.text and not keeps_zeros(member):
+        taken += '.c_str()'                         # a text ends at its first zero byte
     if member.has('clamped'):
-        return f'{within(member, value)} ? {value} : 0'
-    return value + '.c_str()' * (member.text and not keeps_zeros(member))   # a text ends at its first zero byte
+        return f'{target} = {within(member, value)} ? {taken} : 0;'
+    return when(within(member, value), f'{target} = {taken};')
 
 
-def read_list(member, value, target):
+def take_record(member, value, target):
+    target += '.Fill()' * member.has('optional')
+    return f'{member.view}::Read({value}, {target});' if member.view else f'FromProtoToData({value}, {target});'
+
+
+def take_list(member, value, target):
     if member.inner:
         value += f'.{member.inner.accessor}()'
     target += '.Fill()' * member.has('optional')
@@ -85,9 +93,9 @@ def write(member, m='m.'):
         text = f'UpToZero({value})' if member.text and not keeps_zeros(member) else value
         put = f'{m}set_{field.accessor}({text});'
     tests = [*written_when(member, source, value)]
-    when = ' && '.join(f'({t})' if '||' in t and len(tests) > 1 else t for t in tests)
+    wanted = ' && '.join(f'({t})' if '||' in t and len(tests) > 1 else t for t in tests)
     made = f'{m}mutable_{field.accessor}();\n  ' * member.has('forced')
-    return made + (f'if ({when}) {put}' if when else put)
+    return made + when(wanted, put)
 
 
 def write_list(member, m, value, how):

@@ -31,7 +31,8 @@ def struct(record):
     def default(member):
         if member.default: return f' = {member.default}'
         return ' = 0' if member.number and not member.has('optional') else ''
-    return f'struct {record.name} {{\n' + ''.join(f'  {m.type} {m.name}{default(m)};\n' for m in record.members) + '};\n\n'
+    members = ''.join(f'  {m.type} {m.name}{default(m)};\n' for m in record.members)
+    return f'struct {record.name} {{\n{members}}};\n\n'
 
 
 def conversion_header(fields):
@@ -46,11 +47,14 @@ def conversion_header(fields):
 
 def declarations(record):
     read, write = heads(record)
+    write = write.replace('How how', 'How how = How::Filled')
+    first, second = arguments(record)
+    hooks = [f'void {hook}({first});\n' for hook in record.after_reading]
+    hooks += [f'void {hook}({second});\n' for hook in record.after_writing]
+    pair = f'{read};\n{write};\n'
     if record.struct is not record:
-        return f'struct {record.name} {{\n  static {read};\n  static {write} = How::Filled);\n}};\n\n'
-    hooks = [f'void {hook}({arguments(record)[0]});\n' for hook in record.after_reading]
-    hooks += [f'void {hook}({arguments(record)[1]});\n' for hook in record.after_writing]
-    return f'{read};\n{write} = How::Filled);\n' + ''.join(hooks) + filled(record) + '\n'
+        pair = f'struct {record.name} {{\n  static {read};\n  static {write};\n}};\n'
+    return pair + ''.join(hooks) + filled(record) + '\n'
 
 
 def arguments(record):
@@ -59,9 +63,10 @@ def arguments(record):
 
 
 def heads(record, scope=''):
+    """Of the reader and the writer."""
     names = ('FromProtoToData', 'FromDataToProto') if record.struct is record else ('Read', 'Write')
-    read, write = arguments(record)
-    return f'void {scope}{names[0]}({read})', f'void {scope}{names[1]}({write}, How how'
+    first, second = arguments(record)
+    return f'void {scope}{names[0]}({first})', f'void {scope}{names[1]}({second}, How how)'
 
 
 def filled(record):
@@ -69,6 +74,7 @@ def filled(record):
     def test(m):
         if m.has('optional'): return f'r.{m.name}.present'
         return f'r.{m.name} > 0' if m.number else f'!r.{m.name}.empty()'
+
     tests = (' && ' if record.needs_all else ' || ').join(map(test, record.needs))
     return f'inline bool Filled(const {record.name}& r) {{ return {tests}; }}\n' * bool(tests)
 
@@ -94,15 +100,15 @@ def definitions(record):
             writing += write_group(group, [m for m in inside if not m.has('unwritten')])
     reading += [f'{hook}(m, r);' for hook in record.after_reading]
     writing += [f'{hook}(r, m);' for hook in record.after_writing]
-    return function(read, reading) + function(f'{write})', writing)
+    return function(read, reading) + function(write, writing)
 
 
 def read_group(group, members):
     """Members that an absent sub-message empties are read in any case, the others only when it came."""
     source = f'm.{group.field.accessor}().'
     cleared = [conversion.read(m, source) for m in members if m.has('cleared')]
-    others = [conversion.read(m, source) for m in members if not m.has('cleared')]
-    return cleared + [f'if (m.has_{group.field.accessor}()) {{', *('  ' + other for other in others), '}'] * bool(others)
+    others = ['  ' + conversion.read(m, source) for m in members if not m.has('cleared')]
+    return cleared + [f'if (m.has_{group.field.accessor}()) {{', *others, '}'] * bool(others)
 
 
 def write_group(group, members):
