@@ -105,16 +105,16 @@ class Judge {
     m_status->trustedChain = valid;
     m_status->systemRooted = valid && TrustedRoots().AreSystems();
     KeepChain(X509_STORE_CTX_get0_chain(context), X509_STORE_CTX_get0_cert(context));
-    if (valid || m_config.insecureSkipVerify) return true;
+    if (valid) return true;
 
     m_status->trustedByFingerprint = HasEntry(m_config.legacyFingerprintWhitelist,
                                               m_status->chain.LeafCertificate()->FingerPrint());
-    if (m_status->trustedByFingerprint) {
-      X509_STORE_CTX_set_error(context, X509_V_OK);
-      return true;
+    if (!m_status->trustedByFingerprint && !m_config.insecureSkipVerify) {
+      Refuse(X509_STORE_CTX_get_error(context));
+      return false;
     }
-    Refuse(X509_STORE_CTX_get_error(context));
-    return false;
+    X509_STORE_CTX_set_error(context, X509_V_OK);  // libcurl looks at it, too
+    return true;
   }
 
   /// The answer about revocation comes after the certificate, with TLS 1.2 in a message of its own.

@@ -33,8 +33,8 @@ struct TLSConfig {
   bool insecureSkipVerify = false;
   bool strict = false;     // an answer about revocation that can't be verified refuses the server
   bool askRevoked = true;  // whether the server shall send such an answer
-  Welm::CStringT noRevocationCheckHostnames =
-      {};  // patterns such as "*.example", with ";" between them
+  /// Patterns such as "*.example" with ";" between them. These hosts aren't asked for one.
+  Welm::CStringT noRevocationCheckHostnames = {};
   /// Fingerprints with ";" between them. These certificates are accepted whatever is wrong with
   /// them, unless they are revoked.
   Welm::CStringT legacyFingerprintWhitelist = {};

@@ -56,9 +56,14 @@ Verdict Fetch(const std::string& url, qbtls::TLSConfig config, const Route& rout
   curl_easy_setopt(handle, CURLOPT_URL, url.c_str());
   curl_easy_setopt(handle, CURLOPT_WRITEFUNCTION, Ignore);
   curl_easy_setopt(handle, CURLOPT_TIMEOUT, 20L);
-  curl_easy_setopt(handle, CURLOPT_SSL_VERIFYPEER, 0L);
+  // libcurl reads no certificates of its own, but keeps an eye on the verdict.
+  for (const auto option : {CURLOPT_CAINFO, CURLOPT_PROXY_CAINFO}) {
+    curl_easy_setopt(handle, option, nullptr);
+  }
+  for (const auto option : {CURLOPT_CAPATH, CURLOPT_PROXY_CAPATH}) {
+    curl_easy_setopt(handle, option, "judged by the verifier");
+  }
   curl_easy_setopt(handle, CURLOPT_SSL_VERIFYHOST, 0L);
-  curl_easy_setopt(handle, CURLOPT_PROXY_SSL_VERIFYPEER, 0L);
   curl_easy_setopt(handle, CURLOPT_PROXY_SSL_VERIFYHOST, 0L);
   curl_easy_setopt(handle, CURLOPT_PROXY_SSLVERSION, kMarkedVersion);
   curl_easy_setopt(handle, CURLOPT_SSL_CTX_FUNCTION, OnContext);
