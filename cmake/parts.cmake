@@ -16,7 +16,8 @@ endfunction()
 
 # Settings of all code written here, generated messages apart.
 function(own_code target)
-  target_compile_options(${target} PRIVATE -Wall -Wextra)
+  # Designated initializers leave out what keeps its default.
+  target_compile_options(${target} PRIVATE -Wall -Wextra -Wno-missing-field-initializers)
   target_include_directories(${target} PUBLIC ${PROJECT_SOURCE_DIR} ${PROJECT_SOURCE_DIR}/include
                                               ${PROJECT_SOURCE_DIR}/src)
   set_target_properties(${target} PROPERTIES CXX_VISIBILITY_PRESET hidden

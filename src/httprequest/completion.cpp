@@ -214,6 +214,7 @@ bool CNVCUrlRequest::IsSlowToFinish() const {
 }
 
 void CNVCUrlRequest::Finish() {
+  if (m_webSocket) m_webSocket->End();
   if (m_handedOver && m_info.downloadToFile) m_reply.downloadComplete = m_reply.status == 200;
   if (!m_body) return;
   m_body->Finish(DescribeEnd(), m_reply);

@@ -167,6 +167,7 @@ void CNVHttpRequestRunner::AskForLogins() {
 void CNVHttpRequestRunner::DeliverFinished() {
   for (CHttpRequest* request : m_finished.TakeAll()) {
     std::erase(m_underWay, request);
+    if (WebSocketTransport* webSocket = request->Transfer().WebSocket()) webSocket->DeliverEvents();
     request->SetReply(request->Transfer().TakeReply());
     m_neighbours.sink->OnRequestFinished(request);
   }

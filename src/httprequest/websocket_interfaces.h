@@ -13,6 +13,7 @@ class IWebSocketDataSender {
   virtual ~IWebSocketDataSender() = default;
   /// Queues the bytes as they are; an empty message is ignored.
   virtual void SendData(std::string message) = 0;
+  /// Ends the connection when everything queued has left.
   virtual void CleanupConnection() = 0;
   /// No call reaches the channel any more.
   virtual void Detach() = 0;
@@ -28,6 +29,8 @@ class IWebSocketConnectionCallback {
   virtual void OnDataSent(std::string message, int32_t result) = 0;
   /// The status of a refused handshake, or libcurl's code of a broken connection.
   virtual void OnError(int32_t code) = 0;
+  /// There was nothing to read after all. Only for requests that send their URL's query.
+  virtual void OnIdle() {}
 };
 
 }  // namespace NV_webservice::httprequest

@@ -60,6 +60,7 @@ void CNVHttpRequestThread::Stop() {
   }
   for (CHttpRequest* request : m_running) {
     curl_multi_remove_handle(m_multi, request->Transfer().Handle());
+    if (WebSocketTransport* webSocket = request->Transfer().WebSocket()) webSocket->End();
   }
   m_running.clear();
   if (m_multi) curl_multi_cleanup(std::exchange(m_multi, nullptr));
