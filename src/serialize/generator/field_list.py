@@ -4,6 +4,8 @@ import re
 
 from .member import WORDS, Member, Place, parts
 
+PARTS = pathlib.Path(__file__).resolve().parents[2]     # the folder of the module's parts
+
 
 class Record:
     """A struct that mirrors a message; or a view, another choice of fields for the same struct."""
@@ -115,8 +117,11 @@ class FieldList:
         return Record(name, struct and (self.named(struct) or place.fail(f'no record {struct}')), message)
 
     def load(self, place, name):
-        """A list that this one builds on; it may lie in any folder beside this one's."""
-        found = next(self.path.parent.parent.glob(f'*/{name}.fields'), None) or place.fail(f'no list {name}')
+        """A list that this one builds on: of a folder beside this one's, or of any part of the module."""
+        folders = (self.path.parent.parent, PARTS)
+        found = next((f for folder in folders for f in folder.glob(f'*/{name}.fields')), None)
+        if not found:
+            place.fail(f'no list {name}')
         if found not in self.loaded:
             self.loaded[found] = FieldList(found, self.schema)
         return self.loaded[found]
