@@ -3,8 +3,20 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
+#include "cert_item.h"
 #include "platform/text.h"
+
+/// What the host knows beside these stores; found with Welm::GetQuroCommonInterface.
+class IQuroClientData {
+ public:
+  static constexpr const char* kClassId = "qurous.class.IQuroClientData";
+  virtual ~IQuroClientData() = default;
+
+  /// Those of servers that the user has accepted for good.
+  virtual std::vector<CertItem> GetAcceptedCertificates() = 0;
+};
 
 /// The account that is signed in on this device.
 class IAccountStore {

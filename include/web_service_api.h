@@ -1,18 +1,181 @@
 // The module's public interface. Each area has a face of its own, which this one joins.
 #pragma once
 
-#include "platform/text.h"
+#include <functional>
+#include <memory>
+#include <vector>
 
+#include "base_request.h"
+#include "callbackable_entity.h"
+#include "cert_item.h"
+#include "crypto_util.h"
+#include "data_protector.h"
+#include "domain_util.h"
+#include "e2e_crypt_util.h"
+#include "localdb_passphrases.h"
+#include "records/name_tag.h"
+#include "records/server_domains.h"
+#include "serialize_util.h"
+#include "web_service_factory.h"
+#include "web_service_room_api.h"
+#include "web_service_user_api.h"
+
+class INVWebServiceHostApp;
 class INVWebServiceSink;
 
-class INVWebServiceAPI {
+class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
+                         public virtual INVWebServiceFactory,
+                         public virtual INVWebServiceUserAPI,
+                         public virtual INVWebServiceRoomAPI,
+                         public virtual INVWebServiceDomainUtilInterface {
  public:
-  virtual ~INVWebServiceAPI() = default;
+  using Text = Welm::CStringT;
+  using Secret = Welm::CSensitiveStringT;
+
+  // The host: who is told, and who is asked.
 
   /// A sink is listed once. Both return 1, whatever they find.
   virtual int AddSink(INVWebServiceSink* sink) = 0;
   virtual int RemoveSink(INVWebServiceSink* sink) = 0;
+  /// Each sink may change the value for the next one.
+  virtual int64_t PassThroughSinks(int32_t kind, int64_t value) = 0;
+  virtual void SetAccountObject(INVWebServiceHostApp* app) = 0;
+  virtual INVWebServiceHostApp* GetAccountObject() = 0;
+  /// Puts the question to that object.
+  virtual int ForwardToAccountObject(const CertQuestion& question) = 0;
 
-  virtual Welm::CStringT GetPlatformName() = 0;
-  virtual Welm::CStringT GetPlatformProductName() = 0;
+  // The client and the device that it runs on.
+
+  virtual Text GetPlatformName() = 0;
+  virtual Text GetPlatformProductName() = 0;
+  virtual Text GetHttpUserAgent() = 0;
+  virtual Text GetClientGUID() = 0;
+  virtual Text GetEscapedClientGUIDText() = 0;
+  /// False, and an empty text, when there is none.
+  virtual bool GetDeviceID(Text& id) = 0;
+  virtual Text GetEscapedDeviceID() = 0;
+  virtual const Text& GetLocalAddress() = 0;
+  virtual Text GetTnsPublicKey() = 0;
+
+  // Cryptography.
+
+  virtual Welm::IQuroCryptoUtil* GetCryptoUtil() = 0;
+  virtual NV_webservice::IE2ECryptUtil* GetE2ECryptUtil() = 0;
+  virtual IQuroSerializeUtil* GetSerializeUtil() = 0;
+  /// The keys under which texts are kept on this device.
+  virtual int SetProtectionSecrets(const Text& secret, const Text& secondSecret) = 0;
+  /// Null until there are such keys.
+  virtual quro_data::IDataProtector* GetDataProtector() = 0;
+  virtual quro_data::LocaldbPassphraseMgr* GetLocaldbPassphraseMgr() = 0;
+  /// `text` has room for 45 bytes. 0, and nothing written, when message or key is empty.
+  virtual int HmacSha256Base64(const Text& message, const Text& key, char* text, int& length) = 0;
+
+  // Servers. Addresses begin with "https://"; an empty one means that there is none.
+
+  virtual Text GetWebServerURL(int32_t forMeetings, int32_t useFixed) = 0;
+  virtual void SetWebDomain(const Text& url) = 0;
+  /// Mode 0: from the last run, 1: from a meeting, 2: from a sign-in of that kind.
+  virtual void SetServerDomainInfo(int32_t mode, const ServerDomainInfo& info,
+                                   int32_t loginKind) = 0;
+  virtual bool GetServerDomainInfo(int32_t ofMeetings, ServerDomainInfo& info) = 0;
+  virtual void SetAccountURLSet(const ProxyDomainInfo_s& urls) = 0;
+  virtual Text GetNWSServerURL() = 0;
+  virtual void SetNWSDomain(const Text& domain) = 0;
+  virtual Text GetPBXWebServerURL() = 0;
+  virtual Text GetQdmDomain() = 0;
+  virtual Text GetSecondaryQdmDomain() = 0;
+  virtual Text GetOpenCalendarDomain() = 0;
+  virtual Text GetNlpDomain() = 0;
+  virtual Text GetQccDomain() = 0;
+  virtual Text GetXhtsDomain() = 0;
+  virtual void GetDeDomainList(std::vector<Text>& hosts) = 0;
+  /// "dev", the name of the server's environment, or "aw1".
+  virtual void GetEnvironmentName(const Text& url, Text& name) = 0;
+
+  // Where telemetry is collected, by channel (3 or 4).
+
+  virtual int GetCollectionOption(int32_t channel, MonitorLogCollectorConfig& option) = 0;
+  virtual int SetCollectionOption(int32_t channel, const MonitorLogCollectorConfig& option) = 0;
+  virtual int32_t SetStandaloneCollectionOption(const MonitorLogCollectorConfig& option) = 0;
+
+  // The web session.
+
+  /// 0: there is none; 1: there is one; 2: it ends soon; 3: it has been in use.
+  virtual int32_t GetWebSessionState() = 0;
+  virtual const Secret& GetWebSessionID(int64_t& expiry) = 0;
+  /// The last one when there is none any more.
+  virtual const Secret& GetLastWebSessionID() = 0;
+  virtual const Secret& GetSessionMemo2() = 0;
+  virtual const Secret& GetSessionMemo3() = 0;
+  virtual const Secret& GetSessionMemo4() = 0;
+  virtual const Secret& GetSessionMemo5() = 0;
+  virtual const Secret& GetSessionMemo6() = 0;
+  /// Of a request that was refused with this session id, or with the present one. 0: a new one
+  /// can't be asked for.
+  virtual int UpdateWebSessionState(const Secret& id) = 0;
+  virtual int UpdateWebSessionStateFromMemo() = 0;
+  virtual void RefreshE2EKmsToken() = 0;
+  /// A key for replies, and its wrapped form for the web server.
+  virtual bool GenerateSessionKey(Secret& key, Text& wrapped) = 0;
+  /// What requests tell the servers about the client's features until that moment.
+  virtual void SetContextAccountValues(const Text& featureInfo, int64_t expiryMs) = 0;
+
+  // Requests under way.
+
+  virtual std::vector<Text> FindPendingRequestIDs(
+      const std::function<bool(const BaseRequest&)>& isMeant) = 0;
+  /// 0: nothing was sent.
+  virtual int32_t EmitRequest(std::shared_ptr<NV_webservice::CallbackableEntity> entity) = 0;
+  virtual int32_t CancelRequestsByTag(const Text& tag, int32_t keep) = 0;
+  /// Certificates that the user has accepted before.
+  virtual void SetHostEntryList(const std::vector<CertItem>& accepted) = 0;
+  virtual void SetRunnerFlags(uint64_t flags) = 0;
+  /// Nobody hears of that request any more; or, its transfer ends and nothing else.
+  virtual void PostToClientThread(const Text& requestId, int32_t reason) = 0;
+  virtual void QueueTransferCommand(const Text& requestId, int32_t reason) = 0;
+  virtual void SetWorkersFlag() = 0;        // transfers pause
+  virtual void ClearWorkersFlag() = 0;      // and go on
+  virtual void SetWorkersSecondFlag() = 0;  // requests wait while proxies are detected
+  virtual void UserInputUsernamePasswordForProxy(const Text& host, int32_t port, const Text& user,
+                                                 const Text& password, int32_t cancel,
+                                                 int32_t save) = 0;
+
+  /// Sends the request and waits for its reply. 0: it failed.
+  virtual int SendRawRequestSync(const Text& url, const Text* lines, int32_t count,
+                                 const Text& body, Text& reply) = 0;
+
+  // Links and texts.
+
+  virtual bool CheckURLCommand(const Text& url) = 0;
+  virtual bool IsJsAppURL(const Text& url) = 0;
+
+  enum WebLinkKind : int32_t { kLinkHost = 1, kClip = 2, kAppTab = 3, kPatternLink = 5 };
+  /// False, and no kind, for a link that isn't the product's.
+  virtual bool GetWebLinkKind(const Text& url, int32_t& kind) = 0;
+  virtual void SetLinkHostURL(const Text& url) = 0;
+  virtual bool IsLinkHost(const Text& host) = 0;
+
+  /// A pattern that can't be understood matches nothing.
+  virtual bool RegexMatch(const Text& text, const Text& pattern) = 0;
+  /// What the group with that index has matched, wherever it did; 0 is the whole pattern.
+  virtual bool RegexFindAll(const Text& text, const Text& pattern, std::vector<Text>& found,
+                            int32_t index) = 0;
+  virtual bool ParseNameTag(const Text& bytes, NameTagInfo_s& tag) = 0;
+
+  // What the host keeps here.
+
+  virtual void AddEventRecord(int32_t type, const Text& text) = 0;  // from any thread
+  virtual void SetHostText(const Text& text) = 0;
+  virtual const Text& GetHostText() = 0;
+  virtual void SetStoredText157(const Text& text) = 0;
+  virtual const Text& GetStoredText157() = 0;
+  virtual void SetStoredText158(const Text& text) = 0;
+  virtual const Text& GetStoredText158() = 0;
+
+  // Hosts call these too, and nothing comes of it.
+
+  virtual int NoOpTrue() { return 1; }
+  virtual void NoOp() {}
+  virtual void SetKeptText(const Text& /*text*/) {}
+  virtual Text GetSpareText() { return {}; }
 };

@@ -6,6 +6,7 @@
 
 #include "platform/text.h"
 
+struct CertQuestion;
 struct SSLVerifyInfo;
 struct TransferStatistics_s;
 
@@ -42,6 +43,8 @@ class INVWebServiceHostApp {
   virtual void BeforeFileRequest() {}
 
   virtual void GetSSLVerifyInfo(SSLVerifyInfo& /*info*/) {}
+  /// Asks the user about a certificate. The answer comes later.
+  virtual void ConfirmCertItem(const CertQuestion& /*question*/) {}
 
   // What happened.
 

@@ -100,6 +100,8 @@ class CNVWebServiceContext {
   // Cookies that servers have set.
 
   void MergeCookies(const Cookies& cookies);
+  /// The product's own ones of a reply.
+  void TakeOverReplyCookies(const CHttpRequest& request);
   Welm::CStringT GetCookieString() const;
   /// Those that belong to the request's host and haven't expired.
   void AddStoredCookies(CHttpRequest& request);

@@ -11,10 +11,33 @@ bool IsHostCovered(std::string_view host, std::string_view domain) {
   return host.size() == domain.size() || host[host.size() - domain.size() - 1] == '.';
 }
 
+/// The first name in a "Set-Cookie" value that marks a cookie of the product.
+Welm::CStringT FindOwnName(const Welm::CStringT& value) {
+  Welm::CStringT pair;
+  for (int next = value.Tokenize(';', 0, pair); next; next = value.Tokenize(';', next, pair)) {
+    Welm::CStringT name = pair.substr(0, pair.find('='));
+    name.TrimLeft();
+    name.TrimRight();
+    if (name.size() < pair.size() && name.starts_with("qm_")) return name;
+  }
+  return {};
+}
+
 }  // namespace
 
 void CNVWebServiceContext::MergeCookies(const Cookies& cookies) {
   for (const auto& [name, cookie] : cookies) m_cookies[name] = cookie;
+}
+
+void CNVWebServiceContext::TakeOverReplyCookies(const CHttpRequest& request) {
+  std::vector<Welm::CStringT> values;
+  request.GetResponseHeaderValues("Set-Cookie", values);
+  std::set<Welm::CStringT> names;
+  for (const Welm::CStringT& value : values) names.insert(FindOwnName(value));
+  names.erase("");
+  Cookies cookies;
+  request.ParseSetCookie(names, cookies);
+  MergeCookies(cookies);
 }
 
 Welm::CStringT CNVWebServiceContext::GetCookieString() const {

@@ -2,13 +2,33 @@
 
 #include <ranges>
 
+#include "client_data.h"
+#include "httprequest/capabilities.h"
+#include "platform/capabilities.h"
+#include "platform/deployment.h"
+#include "platform/host.h"
 #include "platform/log.h"
 #include "platform/perf.h"
+#include "platform/settings.h"
+#include "platform/stores.h"
+#include "qWebService/endpoints.h"
 
-CNVWebService::CNVWebService() = default;
+CNVWebService::CNVWebService()
+    : EncodingsApi(static_cast<HubCore&>(*this)),
+      HubApi(static_cast<HubCore&>(*this)),
+      Links(static_cast<HubCore&>(*this)),
+      m_requestClient(*this),
+      m_clientLogs(*this) {
+  constexpr uint64_t kFirstCapabilities = 0x73318A97534057B7;
+  qNetUtils_InitDefaultClientCap(DefaultClientCapabilities);
+  qNetUtils_InitClientCapCurrent(kFirstCapabilities);
+
+  services = {&m_requestClient, &m_clientLogs, &session};
+}
 
 CNVWebService::~CNVWebService() {
   NotifyBeforeTerm();
+  qNetUtils_UnitDefaultClientCap();
 }
 
 void CNVWebService::NotifyAfterInit() {
@@ -20,54 +40,75 @@ void CNVWebService::NotifyAfterInit() {
     Welm::Log(Welm::LogLevel::Info,
               "[CNVWebService::NotifyAfterInit] failed to start general worker.");
   }
-  for (HubService* service : m_services) service->AfterInit();
+  ReadOwnOrigins();
+  RestoreServerDomains();
+  context.UpdateServerKeyInfo();
+  AskHost();
+  for (HubService* service : services) service->AfterInit();
+}
+
+void CNVWebService::ReadOwnOrigins() {
+  Welm::CStringT list, origin;
+  if (const auto* settings = Welm::GetAppContext()) settings->Read("com.quro.equal.domain", list);
+  for (int next = list.Tokenize(';', 0, origin); next; next = list.Tokenize(';', next, origin)) {
+    if (!origin.empty()) ownOrigins.push_back(origin);
+  }
+  for (const Welm::CStringT& fixed : Welm::DeploymentList("hosts", "own_origins")) {
+    ownOrigins.push_back(fixed);
+  }
+}
+
+/// Unless a policy names the servers.
+void CNVWebService::RestoreServerDomains() {
+  constexpr int kServersPolicy = 60;
+  auto* const store = Welm::GetQuroAppPropDataApi();
+  if (!store || !Welm::QueryStringPolicyValueFromMemory(kServersPolicy).empty()) return;
+  ServerDomainInfo info;
+  if (!ReadEndpoints(store->Read("q.config.endpoints"), info)) return;
+  HubCore::SetServerDomainInfo(0, info, 102);
+}
+
+void CNVWebService::AskHost() {
+  sinks.ForEach([this](INVWebServiceSink& sink) { sink.OnClientTexts(clientText1, clientText2); });
+  auto* const data =
+      static_cast<IQuroClientData*>(Welm::GetQuroCommonInterface(IQuroClientData::kClassId));
+  if (!data) return;
+  const std::vector<CertItem> accepted = data->GetAcceptedCertificates();
+  if (!accepted.empty()) SetHostEntryList(accepted);
 }
 
 void CNVWebService::NotifyBeforeTerm() {
   sinks.Clear();  // first, so that none is called while everything stops
   if (!m_running) return;
   m_running = false;
-  for (HubService* service : std::views::reverse(m_services)) service->BeforeTerm();
+  for (HubService* service : std::views::reverse(services)) service->BeforeTerm();
+  ownOrigins.clear();
   worker.reset();
   // What the worker's last jobs posted refers to code that may be unloaded soon.
   Welm::QuroWorkerFactory::GetDefaultMessageLoop().Drain();
 }
 
 void CNVWebService::NotifyAppActive() {
-  for (HubService* service : m_services) service->AppActive();
+  CheckHourlyMark(Welm::Time::Now());
+  for (HubService* service : services) service->AppActive();
 }
 
 void CNVWebService::NotifyAppInActive() {
-  for (HubService* service : m_services) service->AppInActive();
+  for (HubService* service : services) service->AppInActive();
 }
 
 bool CNVWebService::NotifyNetworkStateChanged(uint32_t state, uint32_t /*flag*/) {
   const bool up = state == 0;
-  for (HubService* service : m_services) service->NetworkChanged(up);
+  if (up) CheckHourlyMark(Welm::Time::Now());
+  for (HubService* service : services) service->NetworkChanged(up);
   return up;
 }
 
 void CNVWebService::OnIdle() {
   const Welm::Time now = Welm::Time::Now();
   Welm::QuroWorkerFactory::GetDefaultMessageLoop().Drain();
-  for (HubService* service : m_services) service->OnIdle(now);
+  CheckHourlyMark(now);
+  hasProxyDetectionEnded = false;
+  for (HubService* service : services) service->OnIdle(now);
   Welm::FlushLog();
-}
-
-int CNVWebService::AddSink(INVWebServiceSink* sink) {
-  sinks.Add(sink);
-  return 1;
-}
-
-int CNVWebService::RemoveSink(INVWebServiceSink* sink) {
-  sinks.Remove(sink);
-  return 1;
-}
-
-Welm::CStringT CNVWebService::GetPlatformName() {
-  return "mac";
-}
-
-Welm::CStringT CNVWebService::GetPlatformProductName() {
-  return "Mac.Quro";
 }

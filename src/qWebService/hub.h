@@ -2,16 +2,21 @@
 // hub inherits them; what happens in time is done by its services.
 #pragma once
 
-#include <vector>
-
 #include "message_queue_client.h"
 #include "net_diagnostic.h"
+#include "qWebService/client_log_queue.h"
+#include "qWebService/domain_checks.h"
+#include "qWebService/encodings_api.h"
+#include "qWebService/hub_api.h"
 #include "qWebService/hub_core.h"
-#include "qWebService/hub_service.h"
-#include "web_service_api.h"
+#include "qWebService/links.h"
+#include "qWebService/request_client_side.h"
 
 class CNVWebService : protected HubCore,
-                      public INVWebServiceAPI,
+                      public EncodingsApi,
+                      public HubApi,
+                      public Links,
+                      public DomainChecks,
                       public Welm::INVIdleHandler,
                       public IqWebServiceNetDiagnostic {
  public:
@@ -28,16 +33,15 @@ class CNVWebService : protected HubCore,
 
   void OnIdle() override;
 
-  int AddSink(INVWebServiceSink* sink) override;
-  int RemoveSink(INVWebServiceSink* sink) override;
-  Welm::CStringT GetPlatformName() override;
-  Welm::CStringT GetPlatformProductName() override;
-
- protected:
-  /// The order of the services is the order of the tick.
-  void AddService(HubService& service) { m_services.push_back(&service); }
+  using HubApi::SetServerDomainInfo;
+  using HubApi::SetWebDomain;
 
  private:
-  std::vector<HubService*> m_services;
+  void ReadOwnOrigins();
+  void RestoreServerDomains();
+  void AskHost();
+
+  RequestClientSide m_requestClient;
+  ClientLogQueue m_clientLogs;
   bool m_running = false;  // between after-init and before-term
 };

@@ -5,24 +5,59 @@
 #include <memory>
 #include <vector>
 
-#include "crypto/crypto_util_imp.h"
+#include "httprequest/web_addresses.h"
 #include "platform/worker.h"
 #include "qWebService/context.h"
+#include "qWebService/event_log.h"
+#include "qWebService/passphrases.h"
+#include "qWebService/session.h"
 #include "qWebService/sink_list.h"
+#include "qWebService/web_service_crypto_util.h"
 #include "web_service_sink.h"
 
 namespace com::norvane::webapp::proto {
 class Response;
 }
+namespace qNet {
+class IUrlRequestClient;
+class IUrlRequestClientInternal;
+}  // namespace qNet
 
-struct HubCore {
+struct HubCore : NV_webservice::httprequest::IWebAddresses {
   SinkList<INVWebServiceSink> sinks;
   std::unique_ptr<Welm::Worker> worker;  // from after-init to before-term
-  NV_webservice::QuroCryptoUtilImp crypto;
+  QuroCryptoUtilImp_webService crypto;
   CNVWebServiceContext context;
+  QuroSessionMgr session{*this};
+
+  // The one client that sends all requests, as areas see it and as the host does.
+  qNet::IUrlRequestClientInternal* client = nullptr;
+  qNet::IUrlRequestClient* hostClient = nullptr;
+
+  /// Everything that lives with the hub. Its order is the order of the tick.
+  std::vector<HubService*> services;
+  /// In this tick, after the network had changed.
+  bool hasProxyDetectionEnded = false;
+
+  CLocaldbPassphraseMgr passphrases;
+  EventLog events;
+  Welm::CStringT clientText1, clientText2;  // the sinks' answers at the start
+  Welm::CStringT localAddress;              // empty until a request has shown it
+  std::vector<Welm::CStringT> extraWebURLs;
+  std::vector<Welm::CStringT> ownOrigins;  // further sites whose links are the product's
+  Welm::CStringT linkHostURL;              // links to its host open in the client
+  Welm::CStringT linkPattern;              // and so do these; empty: none
+  int32_t useStoredServerURL = 0;          // requests go to the account's own fixed web server
+  bool isClientLogUploading = false;       // there is never more than one such request
+
+  /// Asks for a new web session id; the sign-in supplies it. False: that isn't possible.
+  std::function<bool()> EmitRequestToRefreshSessionID;
 
   HubCore() = default;
   HubCore(const HubCore&) = delete;
+
+  Welm::CStringT GetWebAddress() override { return context.GetWebServerURL(); }
+  const std::vector<Welm::CStringT>& GetOwnOrigins() override { return ownOrigins; }
 
   /// Who serves what, from a reply to the signed-in user or (`inMeeting`) to a participant. Stores
   /// it, and tells the sinks.
@@ -33,6 +68,10 @@ struct HubCore {
   void SetServerDomainInfo(int32_t mode, const ServerDomainInfo& info, int32_t loginKind);
   /// The host's own choice.
   void SetWebDomain(const Welm::CStringT& url);
+
+  /// Moves the mark on when it is an hour old, or when the clock was set back.
+  void CheckHourlyMark(Welm::Time now);
+  Welm::Time hourlyMark;  // when the client was last at work, to the hour
 
   /// Tells the sinks about a request that failed or was sent elsewhere.
   void OnHttpRequestFinished(const CNVWebServiceContext::CHttpRequest& request, bool failed);

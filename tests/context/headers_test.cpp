@@ -5,7 +5,7 @@
 #include "crypto/core/rsa.h"
 #include "crypto/encodings.h"
 #include "qWebService/context.h"
-#include "tests/context/started_host.h"
+#include "tests/support/started_host.h"
 #include "tests/support/web_service.h"
 #include "web_service_host_app.h"
 

@@ -9,7 +9,7 @@
 #include "crypto/encodings.h"
 #include "crypto/qm_noti_ecies/qm_noti_ecies.h"
 #include "platform/stores.h"
-#include "tests/context/started_host.h"
+#include "tests/support/started_host.h"
 #include "web_service_host_app.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include "platform/stores.h"
 #include "qWebService/endpoints.h"
 #include "qWebService/hub_core.h"
-#include "tests/context/started_host.h"
+#include "tests/support/started_host.h"
 #include "web_service_host_app.h"
 
 namespace {

@@ -1,5 +1,5 @@
 #include "qWebService/context.h"
-#include "tests/context/started_host.h"
+#include "tests/support/started_host.h"
 
 namespace {
 

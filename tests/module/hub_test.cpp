@@ -44,8 +44,8 @@ class ExampleHub : public CNVWebService, public ExampleApi {
  public:
   explicit ExampleHub(std::string& seen)
       : ExampleApi(static_cast<HubCore&>(*this)), m_first("a", seen), m_second("b", seen) {
-    AddService(m_first);
-    AddService(m_second);
+    services.push_back(&m_first);
+    services.push_back(&m_second);
   }
   ~ExampleHub() override { NotifyBeforeTerm(); }
 

@@ -19,12 +19,14 @@ class StartedHost : public testing::Test {
   }
 
   /// Again, as after a restart of the client.
-  void Start(std::map<std::pair<std::string, std::string>, std::string> settings = {}) {
+  void Start(std::map<std::pair<std::string, std::string>, std::string> settings = {},
+             int processType = Welm::kMainProcess) {
     Welm::HostData data;
     data.dataFolder = m_folder / "data";
     data.machineIdFile = m_folder / "machine-id";
     data.clientVersion = "6.1 (2)";
     data.settings = std::move(settings);
+    data.processType = processType;
     Welm::StartHost(data);
     Welm::SetDeploymentForTesting(R"({
         "hosts": {"web": "quro.example", "web_names": ["quro.example", "www.quro.example"],

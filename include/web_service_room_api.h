@@ -1,0 +1,16 @@
+// What concerns rooms and their devices.
+#pragma once
+
+#include <cstdint>
+
+#include "platform/text.h"
+
+class INVWebServiceRoomAPI {
+ public:
+  virtual ~INVWebServiceRoomAPI() = default;
+
+  // The client's capabilities, which every request tells the servers.
+  virtual void AddClientCap(uint32_t capability) = 0;
+  virtual void RemoveClientCap(uint32_t capability) = 0;
+  virtual Welm::CStringT GetDefaultClientCap() = 0;
+};

@@ -1,0 +1,19 @@
+// Client logs are uploaded one after the other.
+#pragma once
+
+#include "qNet/url_request_client.h"
+#include "qWebService/hub_core.h"
+
+class ClientLogQueue : public HubService {
+ public:
+  explicit ClientLogQueue(HubCore& core) : m_core(core) {}
+
+  void OnIdle(Welm::Time now) override {
+    if (m_core.isClientLogUploading) return;
+    m_core.client->SendNextSerialRequest([now](auto& request) { request.m_createdAt = now; },
+                                         [this](auto&) { m_core.isClientLogUploading = true; });
+  }
+
+ private:
+  HubCore& m_core;
+};

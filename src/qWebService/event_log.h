@@ -1,0 +1,30 @@
+// One-line notes about what happened on the network, for reports. Any thread may add some.
+#pragma once
+
+#include <mutex>
+#include <vector>
+
+#include "platform/text.h"
+#include "platform/time.h"
+
+class EventLog {
+ public:
+  struct Record {
+    int32_t type;
+    Welm::Time time;
+    Welm::CStringT text;
+  };
+
+  void Add(int32_t type, const Welm::CStringT& text) {
+    std::lock_guard lock(m_mutex);
+    m_records.push_back({type, Welm::Time::Now(), text});
+  }
+  std::vector<Record> GetAll() const {
+    std::lock_guard lock(m_mutex);
+    return m_records;
+  }
+
+ private:
+  mutable std::mutex m_mutex;
+  std::vector<Record> m_records;
+};
