@@ -4,7 +4,6 @@
 
 #include <cctype>
 #include <cstdint>
-#include <cstdio>
 #include <cstdlib>
 
 namespace Welm {
@@ -15,10 +14,12 @@ std::string RandomDigits() {
   if (RAND_bytes(b, sizeof b) != 1) abort();  // two equal identifiers would mix up requests
   b[6] = (b[6] & 0x0F) | 0x40;                // version 4
   b[8] = (b[8] & 0x3F) | 0x80;
-  char text[37];
-  snprintf(text, sizeof text,
-           "%02X%02X%02X%02X-%02X%02X-%02X%02X-%02X%02X-%02X%02X%02X%02X%02X%02X", b[0], b[1], b[2],
-           b[3], b[4], b[5], b[6], b[7], b[8], b[9], b[10], b[11], b[12], b[13], b[14], b[15]);
+  std::string text;
+  for (size_t i = 0; i < sizeof b; ++i) {
+    if (i == 4 || i == 6 || i == 8 || i == 10) text += '-';
+    text += "0123456789ABCDEF"[b[i] >> 4];
+    text += "0123456789ABCDEF"[b[i] & 15];
+  }
   return text;
 }
 

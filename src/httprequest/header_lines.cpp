@@ -19,24 +19,38 @@ bool SplitHeader(std::string_view line, std::string_view& name, std::string_view
   return true;
 }
 
+namespace {
+
+/// The value of a line with that name. False for any other line.
+bool ReadValue(std::string_view line, std::string_view name, std::string_view& value) {
+  if (line.size() <= name.size() || strncasecmp(line.data(), name.data(), name.size()) != 0) {
+    return false;
+  }
+  std::string_view found;
+  return SplitHeader(line, found, value) && found.size() == name.size();
+}
+
+}  // namespace
+
 std::vector<Welm::CStringT> FindHeaders(const std::vector<Welm::CStringT>& lines,
                                         std::string_view name) {
   std::vector<Welm::CStringT> values;
-  if (name.empty()) return values;
+  std::string_view value;
   for (const Welm::CStringT& line : lines) {
-    std::string_view found, value;
-    if (!SplitHeader(line, found, value) || found.size() != name.size()) continue;
-    if (strncasecmp(found.data(), name.data(), name.size()) == 0) values.emplace_back(value);
+    if (!name.empty() && ReadValue(line, name, value)) values.emplace_back(value);
   }
   return values;
 }
 
 bool FindHeader(const std::vector<Welm::CStringT>& lines, std::string_view name,
                 Welm::CStringT& value) {
-  const std::vector<Welm::CStringT> values = FindHeaders(lines, name);
-  if (values.empty()) return false;
-  value = values.front();
-  return true;
+  std::string_view found;
+  for (const Welm::CStringT& line : lines) {
+    if (name.empty() || !ReadValue(line, name, found)) continue;
+    value = found;
+    return true;
+  }
+  return false;
 }
 
 }  // namespace NV_webservice::httprequest

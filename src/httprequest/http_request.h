@@ -196,11 +196,14 @@ class CHttpRequest {
   /// Bytes per second of a transfer that the transfer library performs.
   virtual void SetTransferSessionOption(int32_t limit) { m_info.speedLimit = limit; }
 
-  /// May also be called while the request is under way. The sink is only called on this thread.
+  /// Set before the request is submitted; null also while it is under way. The sink is only called
+  /// on this thread.
   virtual void SetProgressSink(IQPAdvDownloadingProgress* sink, int32_t option = 0);
   /// False without a sink.
   virtual bool GetProgress(double& total, double& now) const;
   IQPAdvDownloadingProgress* GetProgressSink() const { return m_progressSink; }
+  /// Whether somebody wants to hear of the transfer before it ends.
+  bool HasListener() const { return m_progressSink || m_info.webSocket; }
   /// Tells the sink what is new. The runner calls it with every heartbeat.
   void ReportProgress();
 

@@ -97,6 +97,7 @@ bool CNVHttpRequestRunner::AddRequest(CHttpRequest* request, int32_t verifyKind,
     }
   }
   m_underWay.push_back(request);
+  if (request->HasListener()) m_watched.push_back(request);
   return true;
 }
 
@@ -146,8 +147,8 @@ void CNVHttpRequestRunner::ProcessDelayRequests() {
 
 void CNVHttpRequestRunner::ReportProgress() {
   // By index, since a listener may submit further requests.
-  for (size_t i = 0; i < m_underWay.size(); ++i) {
-    CHttpRequest* request = m_underWay[i];
+  for (size_t i = 0; i < m_watched.size(); ++i) {
+    CHttpRequest* request = m_watched[i];
     request->ReportProgress();
     if (WebSocketTransport* webSocket = request->Transfer().WebSocket()) webSocket->DeliverEvents();
   }
@@ -168,6 +169,7 @@ void CNVHttpRequestRunner::DeliverFinished() {
   for (CHttpRequest* request : m_finished.TakeAll()) {
     std::erase(m_underWay, request);
     if (WebSocketTransport* webSocket = request->Transfer().WebSocket()) webSocket->DeliverEvents();
+    std::erase(m_watched, request);
     request->SetReply(request->Transfer().TakeReply());
     m_neighbours.sink->OnRequestFinished(request);
   }

@@ -98,6 +98,7 @@ class CNVHttpRequestRunner final : private commuter::commuter_sink_t {
 
   const Neighbours m_neighbours;
   std::vector<CHttpRequest*> m_underWay;  // in the order of submission
+  std::vector<CHttpRequest*> m_watched;   // of these, those with something to tell meanwhile
   DelayedRequests<Welm::Time> m_delayed;
   PostedQueue<CHttpRequest*> m_finished;
   PostedQueue<ProxyInfo> m_refusedLogins;

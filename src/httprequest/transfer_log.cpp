@@ -10,7 +10,7 @@
 namespace NV_webservice::httprequest {
 namespace {
 
-constexpr const char* kMask = "*****";
+constexpr std::string_view kMask = "*****";
 constexpr size_t kLongestText = 4096;
 
 constexpr std::string_view kHarmlessHeaders[] = {
@@ -44,47 +44,76 @@ bool IsNamed(std::string_view name, std::string_view wanted) {
 }
 
 /// "GET /a?b=c HTTP/1.1", and answers' "HTTP/1.1 200 OK".
-Welm::CStringT MaskFirstLine(std::string_view line) {
+void AddFirstLine(Welm::LogLine& log, std::string_view line) {
   const size_t start = line.find(' ');
   const size_t end = line.rfind(' ');
-  if (line.starts_with("HTTP/") || start == end) return line;
-  return std::string(line.substr(0, start + 1)) + MaskURL(line.substr(start + 1, end - start - 1)) +
-         std::string(line.substr(end));
+  if (line.starts_with("HTTP/") || start == end) {
+    log << line;
+    return;
+  }
+  log << line.substr(0, start + 1) << MaskURL(line.substr(start + 1, end - start - 1))
+      << line.substr(end);
 }
 
-Welm::CStringT MaskHeaders(std::string_view block, bool beginsWithRequest) {
-  Welm::CStringT masked;
+/// "Name: value", the value only when it is harmless.
+void AddHeader(Welm::LogLine& log, std::string_view line) {
+  // The names of HTTP/2's own headers begin with a colon.
+  const size_t colon = line.find(':', line.starts_with(':') ? 1 : 0);
+  const std::string_view name = line.substr(0, colon);
+  if (colon == line.npos || name.find_first_of(" []") != name.npos) {
+    log << kMask;  // no header
+    return;
+  }
+  const std::string_view value = Trimmed(line.substr(colon + 1));
+  log << name << ": ";
+  if (IsNamed(name, "location") || IsNamed(name, ":path")) {
+    log << MaskURL(value);
+  } else if (std::ranges::any_of(kHarmlessHeaders,
+                                 [&](auto each) { return IsNamed(name, each); })) {
+    log << value;
+  } else {
+    log << kMask;
+  }
+}
+
+void AddHeaders(Welm::LogLine& log, std::string_view block, bool beginsWithRequest) {
+  bool isFirst = true;
   while (!block.empty()) {
     const size_t end = std::min(block.find('\n'), block.size() - 1);
     const std::string_view line = Trimmed(block.substr(0, end + 1));
     block.remove_prefix(end + 1);
     if (line.empty()) continue;
-    const bool isFirst = line.starts_with("HTTP/") || (beginsWithRequest && masked.empty());
-    if (!masked.empty()) masked += " | ";
-    masked += isFirst ? MaskFirstLine(line) : MaskHeader(line);
+    if (!isFirst) log << " | ";
+    if (line.starts_with("HTTP/") || (beginsWithRequest && isFirst)) {
+      AddFirstLine(log, line);
+    } else {
+      AddHeader(log, line);
+    }
+    isFirst = false;
   }
-  return masked;
 }
 
 /// libcurl's remarks quote URLs, user names and, in brackets, headers.
-Welm::CStringT MaskRemark(std::string_view text) {
-  Welm::CStringT masked;
+void AddRemark(Welm::LogLine& log, std::string_view text) {
   while (!text.empty()) {
     const size_t open = text.find_first_of("'\"[");
-    masked += text.substr(0, open);
-    if (open == text.npos) break;
-    const char closing = text[open] == '[' ? ']' : text[open];
-    const bool isHeader = closing == ']';
+    log << text.substr(0, open);
+    if (open == text.npos) return;
+    const bool isHeader = text[open] == '[';
+    const char closing = isHeader ? ']' : text[open];
     // A header's value may hold brackets itself, and ends with the last one.
     size_t close = isHeader ? text.rfind(closing) : text.find(closing, open + 1);
     if (close == text.npos || close < open) close = text.size();
-    const std::string_view quoted = text.substr(open + 1, close - open - 1);
-    masked += text[open];
-    masked += isHeader ? MaskHeader(quoted) : Welm::CStringT(kMask);
-    masked += closing;
+
+    log << text[open];
+    if (isHeader) {
+      AddHeader(log, text.substr(open + 1, close - open - 1));
+    } else {
+      log << kMask;
+    }
+    log << closing;
     text.remove_prefix(std::min(close + 1, text.size()));
   }
-  return masked;
 }
 
 }  // namespace
@@ -120,42 +149,31 @@ Welm::CStringT MaskURL(std::string_view url) {
   return masked;
 }
 
-Welm::CStringT MaskHeader(std::string_view line) {
-  // The names of HTTP/2's own headers begin with a colon.
-  const size_t colon = line.find(':', line.starts_with(':') ? 1 : 0);
-  const std::string_view name = line.substr(0, colon);
-  if (colon == line.npos || name.find_first_of(" []") != name.npos) return kMask;  // no header
-  const std::string_view value = Trimmed(line.substr(colon + 1));
-
-  const bool harmless =
-      std::ranges::any_of(kHarmlessHeaders, [&](auto wanted) { return IsNamed(name, wanted); });
-  const bool isURL = IsNamed(name, "location") || IsNamed(name, ":path");
-  Welm::CStringT masked(name);
-  masked += ": ";
-  masked += isURL ? MaskURL(value) : harmless ? Welm::CStringT(value) : Welm::CStringT(kMask);
-  return masked;
-}
-
 void LogTransfer(const void* request, curl_infotype kind, std::string_view text) {
   if (!Welm::IsLogging(Welm::LogLevel::Info) || text.size() > kLongestText) return;
-  const auto write = [&](const char* name, const auto& what) {
-    Welm::Log(Welm::LogLevel::Info, "[CURL-LOG] This:", reinterpret_cast<uintptr_t>(request), name,
-              what);
-  };
+  Welm::LogLine log;
+  log << "[CURL-LOG] This:" << reinterpret_cast<uintptr_t>(request);
   switch (kind) {
     case CURLINFO_TEXT:
-      return write(" TEXT: ", MaskRemark(Trimmed(text)));
+      AddRemark(log << " TEXT: ", Trimmed(text));
+      break;
     case CURLINFO_HEADER_IN:
-      return write(" HEADER_IN: ", MaskHeaders(text, false));
+      if (Trimmed(text).empty()) return;  // the end of the headers
+      AddHeaders(log << " HEADER_IN: ", text, false);
+      break;
     case CURLINFO_HEADER_OUT:
-      return write(" HEADER_OUT: ", MaskHeaders(text, true));
+      AddHeaders(log << " HEADER_OUT: ", text, true);
+      break;
     case CURLINFO_DATA_IN:
-      return write(" DATA_IN, bytes: ", text.size());
+      log << " DATA_IN, bytes: " << text.size();
+      break;
     case CURLINFO_DATA_OUT:
-      return write(" DATA_OUT, bytes: ", text.size());
+      log << " DATA_OUT, bytes: " << text.size();
+      break;
     default:
       return;
   }
+  Welm::WriteLog(Welm::LogLevel::Info, Welm::kGeneralLog, log.View());
 }
 
 Welm::CStringT TruncateHalfForLog(const Welm::CStringT& text) {

@@ -16,9 +16,6 @@ void MaskEmailInURL(Welm::CStringT& url);
 /// The URL with the names of its parameters, without their values.
 Welm::CStringT MaskURL(std::string_view url);
 
-/// "Name: value", the value only when it is harmless.
-Welm::CStringT MaskHeader(std::string_view line);
-
 /// One message of libcurl's trace.
 void LogTransfer(const void* request, curl_infotype kind, std::string_view text);
 

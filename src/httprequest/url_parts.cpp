@@ -48,12 +48,16 @@ bool SplitURL(const Welm::CStringT& url, Welm::CStringT& scheme, Welm::CStringT&
 }
 
 bool IsQuroServiceUrl(const Welm::CStringT& url) {
+  const auto domains = Welm::DeploymentList("domains", "service");
+  const auto occurs = [&](const Welm::CStringT& domain) { return url.find(domain) != url.npos; };
+  const bool isEncoded = url.find('%') != url.npos;
+  if (!isEncoded && std::ranges::none_of(domains, occurs)) return false;  // spares the parsing
+
   Welm::CStringT scheme, host, path, query;
   if (!SplitURL(url, scheme, host, path, query)) return false;
   if (scheme != "http" && scheme != "https") return false;
   return std::ranges::any_of(
-      Welm::DeploymentList("domains", "service"),
-      [&](const Welm::CStringT& domain) { return IsSameOrBelow(host, domain); });
+      domains, [&](const Welm::CStringT& domain) { return IsSameOrBelow(host, domain); });
 }
 
 }  // namespace NV_webservice::httprequest

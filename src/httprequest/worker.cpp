@@ -102,6 +102,7 @@ void CNVHttpRequestThread::ThreadProc() {
     TakeClosedRequests();
     TakeDueRequests();
     HoldOrResume();
+    m_passAgain = false;
     int running = 0;
     curl_multi_perform(m_multi, &running);
     TakeFinishedTransfers();
@@ -112,6 +113,7 @@ void CNVHttpRequestThread::ThreadProc() {
 void CNVHttpRequestThread::Wait() {
   auto longest = kLongestWait;
   if (!m_taken.empty()) longest = kAskAgainAfter;
+  if (m_passAgain) longest = milliseconds(0);
   if (!m_waiting.IsEmpty()) {
     const auto untilDue = std::chrono::ceil<milliseconds>(m_waiting.NextDue() - Clock::now());
     longest = std::clamp(untilDue, milliseconds(0), longest);
@@ -235,6 +237,7 @@ void CNVHttpRequestThread::Detach(CHttpRequest* request) {
     m_held = nullptr;
   } else {
     curl_multi_remove_handle(m_multi, request->Transfer().Handle());
+    m_passAgain = true;
   }
   Remove(m_running, request);
   Remove(m_webSockets, request);

@@ -88,7 +88,10 @@ class CNVHttpRequestThread {
   std::vector<CHttpRequest*> m_running;  // in the multi handle
   std::vector<CHttpRequest*> m_parked;   // until the user has answered a proxy
   DelayedRequests<Clock::time_point> m_waiting;
-  CHttpRequest* m_held = nullptr;           // out of the multi handle, yet running
+  CHttpRequest* m_held = nullptr;  // out of the multi handle, yet running
+  /// A connection became free. libcurl sets no timer for the requests that waited for it, so the
+  /// next pass must not wait.
+  bool m_passAgain = false;
   std::vector<CHttpRequest*> m_webSockets;  // of the running ones, those that are connected
   std::vector<curl_waitfd> m_sockets;       // theirs, in the same order
 };

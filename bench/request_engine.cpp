@@ -1,0 +1,164 @@
+// uses: httprequest test_support
+// The engine against a bare libcurl multi loop: rounds of both take turns in one run, against the
+// same server, which is a process of its own. Ratios are engine to bare loop.
+#include <curl/curl.h>
+#include <sys/resource.h>
+
+#include <algorithm>
+#include <chrono>
+#include <fstream>
+#include <iostream>
+
+#include "httprequest/http_request.h"
+#include "httprequest/runner.h"
+#include "platform/log.h"
+#include "tests/support/file_server.h"
+
+using namespace NV_webservice::httprequest;
+
+namespace {
+
+constexpr int kPairs = 9;
+constexpr int kRequests = 5000;
+constexpr int kInFlight = 200;
+constexpr size_t kReply = 1024;
+
+struct Cost {
+  double seconds = 0;
+  double cpu = 0;
+};
+
+double CpuSeconds() {
+  rusage usage;
+  getrusage(RUSAGE_SELF, &usage);
+  const auto seconds = [](const timeval& t) { return double(t.tv_sec) + double(t.tv_usec) / 1e6; };
+  return seconds(usage.ru_utime) + seconds(usage.ru_stime);
+}
+
+template <class Work>
+Cost CostOf(Work work) {
+  const double cpu = CpuSeconds();
+  const auto start = std::chrono::steady_clock::now();
+  work();
+  const std::chrono::duration<double> took = std::chrono::steady_clock::now() - start;
+  return {took.count(), CpuSeconds() - cpu};
+}
+
+void Require(bool condition) {
+  if (!condition) throw std::runtime_error("a request failed");
+}
+
+size_t Append(char* data, size_t size, size_t count, void* text) {
+  static_cast<std::string*>(text)->append(data, size * count);
+  return size * count;
+}
+
+class BareLoop {
+ public:
+  BareLoop() : m_multi(curl_multi_init()) {
+    curl_multi_setopt(m_multi, CURLMOPT_MAXCONNECTS, 350L);
+    curl_multi_setopt(m_multi, CURLMOPT_MAX_HOST_CONNECTIONS, 20L);
+  }
+  ~BareLoop() { curl_multi_cleanup(m_multi); }
+
+  void Run(const std::string& url) {
+    int started = 0, done = 0;
+    while (done < kRequests) {
+      for (; started < kRequests && started - done < kInFlight; ++started) Start(url);
+      int running = 0, left = 0;
+      curl_multi_perform(m_multi, &running);
+      const int before = done;
+      for (; const CURLMsg* message = curl_multi_info_read(m_multi, &left); ++done) {
+        Finish(message->easy_handle, message->data.result);
+      }
+      if (done == before) curl_multi_poll(m_multi, nullptr, 0, 1000, nullptr);
+    }
+  }
+
+ private:
+  void Start(const std::string& url) {
+    CURL* handle = curl_easy_init();
+    auto* body = new std::string;
+    curl_easy_setopt(handle, CURLOPT_URL, url.c_str());
+    curl_easy_setopt(handle, CURLOPT_CAINFO, getenv("SSL_CERT_FILE"));
+    curl_easy_setopt(handle, CURLOPT_WRITEFUNCTION, Append);
+    curl_easy_setopt(handle, CURLOPT_WRITEDATA, body);
+    curl_easy_setopt(handle, CURLOPT_PRIVATE, body);
+    curl_multi_add_handle(m_multi, handle);
+  }
+
+  void Finish(CURL* handle, CURLcode result) {
+    std::string* body = nullptr;
+    curl_easy_getinfo(handle, CURLINFO_PRIVATE, &body);
+    Require(result == CURLE_OK && body->size() == kReply);
+    delete body;
+    curl_multi_remove_handle(m_multi, handle);
+    curl_easy_cleanup(handle);
+  }
+
+  CURLM* m_multi;
+};
+
+class EngineLoop : INVHttpRequestRunnerSink {
+ public:
+  void Run(const std::string& url) {
+    int started = 0;
+    m_done = 0;
+    while (m_done < kRequests) {
+      while (started < kRequests && started - m_done < kInFlight) {
+        auto request = std::make_unique<CHttpRequest>(7, url, kGet);
+        Require(m_runner.AddRequest(request.release(), 1));
+        ++started;
+      }
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+      m_runner.HeartBeat();
+    }
+  }
+
+ private:
+  void OnRequestFinished(CHttpRequest* request) override {
+    const std::unique_ptr<CHttpRequest> owner(request);
+    Require(request->GetHttpStatus() == 200 && request->GetResponseDataSize() == kReply);
+    ++m_done;
+  }
+  bool GetSSLVerifyInfo(SSLVerifyInfo&, int32_t) override { return true; }
+
+  int m_done = 0;
+  CNVHttpRequestRunner m_runner{{.sink = this}};
+};
+
+double Median(std::vector<double> values) {
+  std::ranges::sort(values);
+  return values[values.size() / 2];
+}
+
+void Compare(const char* name, Welm::LogLevel level, const std::string& url) {
+  BareLoop bare;
+  EngineLoop engine;
+  std::vector<double> throughput, cpu;
+  Welm::SetLogLevel(level);
+  for (int i = 0; i <= kPairs; ++i) {
+    const Cost plain = CostOf([&] { bare.Run(url); });
+    const Cost whole = CostOf([&] { engine.Run(url); });
+    if (i == 0) continue;  // connections are opened now
+    throughput.push_back(plain.seconds / whole.seconds);
+    cpu.push_back(whole.cpu / plain.cpu);
+    std::cout << "  " << kRequests / plain.seconds << " and " << kRequests / whole.seconds
+              << " requests a second, " << plain.cpu / kRequests * 1e6 << " and "
+              << whole.cpu / kRequests * 1e6 << " us of CPU each\n";
+  }
+  std::cout << name << ": throughput " << Median(throughput) << ", CPU per request " << Median(cpu)
+            << "\n";
+}
+
+}  // namespace
+
+int main() {
+  FileServer server;
+  std::ofstream(server.Files() / "small", std::ios::binary) << std::string(kReply, 'x');
+  for (bool tls : {true, false}) {
+    std::cout << (tls ? "HTTPS\n" : "HTTP\n");
+    Compare("Log at WARNING", Welm::LogLevel::Warning, server.Url("small", tls));
+    Compare("Every line logged", Welm::LogLevel::Info, server.Url("small", tls));
+  }
+}
