@@ -1,4 +1,4 @@
-#include "qWebService/process_libraries.h"
+#include "httprequest/process_libraries.h"
 
 #include <curl/curl.h>
 
