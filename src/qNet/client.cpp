@@ -140,7 +140,7 @@ void UrlRequestClient::CancelRequest(const Welm::CStringT& requestId, int32_t re
     m_cancellations.Post({requestId, reason});
     return;
   }
-  Handed* const handed = m_handed.FindRunning(requestId);
+  Handed* const handed = m_handed.FindAwaited(requestId);
   if (!handed) return;
   CHttpRequest& request = *handed->request;
   if (handed->race) handed->race->CallOff();

@@ -18,10 +18,12 @@ Handed HandedRequests::Take(const CHttpRequest* request) {
   return handed;
 }
 
-Handed* HandedRequests::FindRunning(const Welm::CStringT& id) {
+Handed* HandedRequests::FindAwaited(const Welm::CStringT& id) {
   if (id.empty()) return nullptr;
   const auto found = std::ranges::find_if(m_handed, [&](const Handed& handed) {
-    return handed.state == Handed::Running && handed.request->GetRequestID() == id;
+    const bool isAwaited = handed.state == Handed::Running || handed.state == Handed::Waiting;
+    const bool isPart = handed.race && handed.race->Id() == id;
+    return isAwaited && (isPart || handed.request->GetRequestID() == id);
   });
   return found == m_handed.end() ? nullptr : &*found;
 }

@@ -43,8 +43,9 @@ class HandedRequests {
   /// The engine has handed it back. Without a request when it isn't in the list.
   Handed Take(const CHttpRequest* request);
 
-  /// Ids are not unique: the first that runs.
-  Handed* FindRunning(const Welm::CStringT& id);
+  /// Ids are not unique: the first whose result has not been delivered. A part of a race answers to
+  /// the race's id as well.
+  Handed* FindAwaited(const Welm::CStringT& id);
   Handed* Find(const CHttpRequest* request);
   /// The visitor may add requests, but take none. True ends the walk.
   template <class Visit>

@@ -1,0 +1,209 @@
+// Business calls: one entity, one emitter, one answer to the caller.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "qNet/emitters/emitter_factory.h"
+#include "tests/qnet/client_fixture.h"
+#include "tests/support/web_service.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+constexpr int32_t kPlain = 50007, kRacing = 50008;
+
+/// Writes what happens into a log that all calls of a test share.
+struct Call : CallbackableEntity {
+  Call(std::vector<std::string>& log, std::string url, int32_t type)
+      : log(log), url(std::move(url)) {
+    m_entityType = type;
+  }
+  std::shared_ptr<CallbackableEntity> Clone() const override {
+    return std::make_shared<Call>(log, url, m_entityType);
+  }
+  void Invoke(CHttpRequest* request) override {
+    log.push_back("answer " + (request ? std::to_string(m_httpStatus) : "none"));
+  }
+  std::vector<std::string>& log;
+  const std::string url;  // empty: nothing can be built
+};
+
+template <class Base>
+struct Emitter : Base {
+  using Base::Base;
+  ~Emitter() override { log.push_back("gone"); }
+  const Call& call = static_cast<const Call&>(this->Entity());
+  std::vector<std::string>& log = call.log;
+
+  std::unique_ptr<CHttpRequest> ConstructRequest(bool&) override {
+    if (call.url.empty()) return nullptr;
+    return std::make_unique<CHttpRequest>(kEmitterRequest, call.url, kGet);
+  }
+  EmitterResult OnRequestSucceeded(CHttpRequest& request) override {
+    const std::string body = request.GetResponseData();
+    return body == "again" ? EmitterResult::SentAgain : EmitterResult::Done;
+  }
+  void OnRequestFailed(EmitterFailure reason, CHttpRequest*) override {
+    log.push_back("failure " + std::to_string(int(reason)));
+  }
+  void OnRequestCanceled(CHttpRequest*) override { log.push_back("cancelled"); }
+};
+
+struct RacingEmitter : Emitter<qConnectionPKEmitter> {
+  explicit RacingEmitter(std::shared_ptr<CallbackableEntity> entity)
+      : Emitter<qConnectionPKEmitter>(std::move(entity)) {
+    m_raceOptions = {.alternateRegion = true};
+  }
+  void OnRaceRequestDropped(CHttpRequest&) override { log.push_back("dropped"); }
+};
+
+struct Emitters : testing::Test, ClientFixture {
+  Emitters() {
+    factory.Add(kPlain,
+                [](auto entity) { return std::make_unique<Emitter<qBaseEmitter>>(entity); });
+    factory.Add(kRacing, [](auto entity) { return std::make_unique<RacingEmitter>(entity); });
+    client.SetEmitterFactory(&factory);
+    web.On("/ok", ScriptedReply{});
+    web.On("/slow", ScriptedReply{.delay_ms = 30});
+    web.On("/never", ScriptedReply{.silent = true});
+  }
+  ~Emitters() override { both.NotifyBeforeTerm(); }
+
+  std::shared_ptr<Call> MakeCall(const std::string& path, int32_t serial = 0) {
+    auto call = std::make_shared<Call>(log, path.empty() ? "" : web.Url(path), kPlain);
+    call->m_serialBySameType = serial;
+    return call;
+  }
+  size_t Count(const std::string& entry) { return std::ranges::count(log, entry); }
+
+  WebService web;
+  std::vector<std::string> log;
+  qEmitterFactory factory;
+};
+
+TEST_F(Emitters, ACallIsAnsweredOnceAndItsEmitterEnds) {
+  const struct {
+    const char* path;
+    std::vector<std::string> log;
+    int32_t code;
+  } kCases[] = {
+      {"/ok", {"answer 200", "gone"}, 0},
+      {"/missing", {"failure 5", "answer 404", "gone"}, 100'000'404},
+  };
+  for (const auto& test : kCases) {
+    log.clear();
+    const auto call = MakeCall(test.path);
+    EXPECT_EQ(host.SendRequestEntity(call), 1);
+    EXPECT_NE(client.FindEmitter(call->m_requestId), nullptr);
+    ASSERT_TRUE(TickUntil([&] { return Count("gone") == 1; }));
+    EXPECT_EQ(log, test.log);
+    EXPECT_EQ(call->m_resultCode, test.code);
+  }
+}
+
+TEST_F(Emitters, WhatCannotBeSentIsRefusedAtOnce) {
+  EXPECT_EQ(host.SendRequestEntity(MakeCall("")), 0);
+  EXPECT_THAT(log, ElementsAre("failure 2", "gone"));
+  EXPECT_EQ(host.SendRequestEntity(std::make_shared<Call>(log, "x", 50014)), 0);
+}
+
+TEST_F(Emitters, SerialCallsRunOneByOneWhateverBecomesOfThem) {
+  const auto head = MakeCall("/never", 1);
+  head->m_tag = "first";
+  host.SendRequestEntity(head);
+  const auto cancelled = MakeCall("/never", 1);
+  host.SendRequestEntity(cancelled);
+  for (int i = 0; i < 9000; ++i) host.SendRequestEntity(MakeCall("", 1));
+  host.SendRequestEntity(MakeCall("/missing", 1));
+  host.SendRequestEntity(MakeCall("/ok", 1));
+  EXPECT_EQ(Running(), 1u);
+  EXPECT_EQ(host.SendRequestEntity(MakeCall("/ok")), 1) << "not a serial one";
+  ASSERT_TRUE(TickUntil([&] { return Count("answer 200") == 1; }));
+
+  EXPECT_EQ(host.CancelRequestsByTag("first"), 1);  // starts the second one
+  EXPECT_THAT(cancelled->m_requestId, testing::Not(IsEmpty()));
+  host.CancelRequest(cancelled->m_requestId, 1);
+  ASSERT_TRUE(TickUntil([&] { return Count("answer 200") == 2; }));
+  EXPECT_EQ(Count("cancelled"), 1u);
+  EXPECT_EQ(Count("failure 2"), 9000u);
+  EXPECT_EQ(Count("answer none"), 9000u) << "they had been accepted, so their callers wait";
+  EXPECT_EQ(Count("answer 404"), 1u);
+  EXPECT_EQ(Count("gone"), 9005u);
+}
+
+TEST_F(Emitters, AFullQueueRefuses) {
+  for (int i = 0; i < 10'002; ++i) ASSERT_EQ(host.SendRequestEntity(MakeCall("/never", 1)), 1);
+  EXPECT_EQ(host.SendRequestEntity(MakeCall("/never", 1)), 0);
+  EXPECT_EQ(Count("gone"), 1u);
+}
+
+TEST_F(Emitters, AnEmitterWaitsForTheReplyToItsSecondRequest) {
+  web.InTurn("/twice", {{.body = "again"}, {.body = "done"}});
+  const auto call = MakeCall("/twice", 1);
+  host.SendRequestEntity(call);
+  const auto next = MakeCall("/ok", 1);
+  host.SendRequestEntity(next);
+  std::unique_ptr<CHttpRequest> second;
+  client.VisitRunningRequests([&](CHttpRequest& request) {
+    second = request.Clone();
+    return true;
+  });
+  ASSERT_TRUE(TickUntil([&] { return Running() == 0; }));
+  EXPECT_THAT(log, IsEmpty());
+  EXPECT_NE(client.FindEmitter(call->m_requestId), nullptr);
+
+  client.AddPendingRequest(std::move(second), qNet::kForSession);
+  client.FlushPendingRequests(qNet::kForSession, false);
+  ASSERT_TRUE(TickUntil([&] { return Count("gone") == 2; }));
+  EXPECT_THAT(log, ElementsAre("answer 200", "gone", "answer 200", "gone"));
+}
+
+TEST_F(Emitters, CallsAreCancelledByTagAndByCreator) {
+  const auto tagged = MakeCall("/slow");
+  tagged->m_tag = "agent";
+  host.SendRequestEntity(tagged);
+  host.SendRequestEntity(MakeCall("/slow"));
+  EXPECT_EQ(host.CancelRequestsByTag(""), 0);
+  EXPECT_EQ(host.CancelRequestsByTag("agent", 1), 1);
+  EXPECT_THAT(log, IsEmpty());
+  EXPECT_EQ(host.CancelRequestsByTag("agent"), 1);
+  EXPECT_THAT(log, ElementsAre("gone"));
+  EXPECT_EQ(client.CancelEmittersByCreator("qnet_creator"), 1);
+  ASSERT_TRUE(TickUntil([&] { return Running() == 0; }));
+  EXPECT_THAT(log, ElementsAre("gone", "answer 200", "gone"));
+
+  host.SendRequestEntity(MakeCall("/slow"));
+  client.CancelEmittersByCreator("qwebservice_creator");
+  EXPECT_EQ(Count("gone"), 3u);
+  EXPECT_EQ(web.Requests("/slow").size(), 2u) << "transfers go on";
+}
+
+TEST_F(Emitters, ALateCallIsGivenUp) {
+  const auto call = MakeCall("/never");
+  host.SendRequestEntity(call);
+  TickFor(50);
+  Pass(29);
+  Tick();
+  EXPECT_THAT(log, IsEmpty());
+  Pass(1);
+  Tick();
+  EXPECT_THAT(log, ElementsAre("failure 4", "answer 0", "gone"));
+  EXPECT_EQ(call->m_resultCode, 5003);
+}
+
+TEST_F(Emitters, OfARaceTheCallerHearsOnce) {
+  WebService far;
+  far.On("", ScriptedReply{});
+  hub.alternate = far.Url();
+  const auto call = std::make_shared<Call>(log, "https://127.0.0.1:1/ok", kRacing);
+  EXPECT_EQ(host.SendRequestEntity(call), 1);
+  TickFor(50);
+  EXPECT_THAT(log, ElementsAre("dropped", "gone"));
+  Pass(2);
+  ASSERT_TRUE(TickUntil([&] { return Count("gone") == 2; }));
+  EXPECT_THAT(log, ElementsAre("dropped", "gone", "answer 200", "gone"));
+  EXPECT_EQ(far.Requests().at(0).target, "/ok?");
+}
+
+}  // namespace

@@ -1,0 +1,92 @@
+// Questions to the user: certificates, and logins of proxies.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "qNet/cert_description.h"
+#include "tests/qnet/client_fixture.h"
+#include "tests/support/web_service.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+constexpr char kDescription[] =
+    "FingerPrint:AA:BB;SN:7;Subject:s.example;Issuer:I;CA FingerPrint:CC;Request Host:h;Error:19;";
+
+struct Questions : testing::Test, ClientFixture {
+  /// A request whose server was refused comes back.
+  void ComeBack(int32_t curlCode = 60, const char* certificate = kDescription) {
+    auto request = Request(web.Url("/a"));
+    HttpReply reply;
+    reply.curlCode = curlCode;
+    reply.certInfo = certificate;
+    request->SetReply(std::move(reply));
+    client.AddPendingRequest(std::move(request), qNet::kForCaptcha);
+    client.FlushPendingRequests(qNet::kForCaptcha, true);
+  }
+  WebService web;
+};
+
+TEST_F(Questions, TheUserDecidesAndTheRequestGoesOutAgain) {
+  web.On("/a", ScriptedReply{});
+  ComeBack();
+  ASSERT_THAT(hub.questions, SizeIs(1));
+  const CertItem item = hub.questions[0].item;
+  EXPECT_EQ(item.fingerPrint, "AA:BB");
+  EXPECT_EQ(item.caFingerPrint, "CC");
+  EXPECT_EQ(item.dnsNames, "s.example");
+  EXPECT_THAT(hub.done, IsEmpty());
+
+  host.VTLS_ConfirmAcceptCertItem(item, 1, 0);
+  ASSERT_TRUE(TickUntil([&] { return !hub.done.empty(); }));
+  EXPECT_THAT(hub.done, ElementsAre(testing::EndsWith(" 200")));
+  client.AddAcceptedCertificates({item});
+  EXPECT_THAT(hub.trusted, ElementsAre("AA:BB;", "AA:BB;"));
+}
+
+TEST_F(Questions, ARefusedCertificateFailsTheRequest) {
+  for (const int accept : {0, 1}) {
+    ComeBack();
+    CertItem item = hub.questions.back().item;
+    item.issuer.clear();  // can't be accepted, whatever the user says
+    host.VTLS_ConfirmAcceptCertItem(item, accept, 0);
+  }
+  EXPECT_THAT(hub.done, SizeIs(2));
+  EXPECT_THAT(hub.trusted, IsEmpty());
+  EXPECT_THAT(web.Requests(), IsEmpty());
+}
+
+TEST_F(Questions, NobodyIsAskedInVain) {
+  ComeBack(35);
+  ComeBack(60, "SN:7;Issuer:I;DNS Names:h;");
+  ComeBack(60, "FingerPrint:AA;Subject:s;DNS Names:;Issuer:I;");
+  EXPECT_THAT(hub.questions, IsEmpty());
+  EXPECT_THAT(hub.done, SizeIs(3));
+}
+
+TEST(CertDescription, NoTextOfTheCertificateNamesAnotherFingerprint) {
+  const CertItem item =
+      ReadCertDescription("CA FingerPrint:CC;FingerPrint:AA;Subject:x;FingerPrint:EE;");
+  EXPECT_EQ(item.fingerPrint, "AA");
+  EXPECT_EQ(item.caFingerPrint, "CC");
+}
+
+struct Logins : qNetProxyManager {
+  void StoreProxyCredentials(const ProxyInfo& proxy) override {
+    log.push_back(proxy.host + " " + proxy.user + " " + proxy.password);
+  }
+  void SaveProxyCredentials() override { log.push_back("saved"); }
+  std::vector<std::string> log;
+};
+
+TEST(ProxyLogins, AreStoredUnlessCancelledAndSavedWhenAsked) {
+  ClientFixture fixture(std::make_unique<Logins>());
+  const auto& log = static_cast<Logins&>(fixture.client.GetProxyManager()).log;
+  fixture.host.UserInputUsernamePasswordForProxy("p", 1, "u", "pw", 0, 0);
+  fixture.host.UserInputUsernamePasswordForProxy("p", 1, "u", "pw", 1, 1);
+  EXPECT_THAT(log, ElementsAre("p u pw", "saved"));
+}
+
+}  // namespace

@@ -1,0 +1,198 @@
+// Typed requests: sent, parked, cancelled, and completed in their own records.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "client_data.h"
+#include "platform/stores.h"
+#include "qNet/websocket_request.h"
+#include "tests/qnet/client_fixture.h"
+#include "tests/support/web_service.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+struct Typed : BaseRequest {
+  explicit Typed(int32_t id, std::string path = "/ok") : BaseRequest(id), path(std::move(path)) {}
+  void OnRequestDone() override { ++done; }
+  const std::string path;
+  int done = 0;
+};
+
+struct Account : IAccountStore {
+  Account() { Welm::SetQuroAppPropData(kClientDataKind, this); }
+  ~Account() override { Welm::SetQuroAppPropData(kClientDataKind, nullptr); }
+  Welm::CStringT GetAccountKey() override { return key; }
+  Welm::CStringT key = "alice";
+};
+
+struct TypedRequests : testing::Test, ClientFixture, qNet::IUrlRequestClientInternalSink {
+  TypedRequests() {
+    client.SetInternalSink(this);
+    web.On("/ok", ScriptedReply{});
+    web.On("/never", ScriptedReply{.silent = true});
+  }
+  ~TypedRequests() override { both.NotifyBeforeTerm(); }
+
+  std::unique_ptr<CHttpRequest> GetRequestFor(BaseRequest& typed, int32_t) override {
+    const std::string& path = static_cast<Typed&>(typed).path;
+    if (path.empty()) return nullptr;
+    const bool keepsId = typed.m_flags & BaseRequest::kRequestParked;
+    return std::make_unique<CHttpRequest>(kTypedRequest, web.Url(path), kGet,
+                                          keepsId ? typed.m_requestId : "");
+  }
+
+  Account account;
+  WebService web;
+};
+
+TEST_F(TypedRequests, EndWithACodeAndOneCall) {
+  const struct {
+    int32_t id;
+    const char* path;
+    int32_t result;
+  } kCases[] = {{20, "/ok", 0}, {20, "/missing", 100'000'404}, {175, "/missing", -1}};
+  for (const auto& test : kCases) {
+    Typed typed(test.id, test.path);
+    EXPECT_EQ(client.SendTypedRequest(&typed, 1), 1);
+    EXPECT_EQ(client.FindTypedRequest(typed.m_requestId), &typed);
+    ASSERT_TRUE(TickUntil([&] { return typed.done == 1; }));
+    EXPECT_EQ(typed.m_result, test.result);
+    EXPECT_EQ(client.FindTypedRequest(typed.m_requestId), nullptr);
+  }
+  Typed unknown(20, "");
+  EXPECT_EQ(client.SendTypedRequest(&unknown, 1), 0);
+  EXPECT_EQ(client.SendTypedRequest(nullptr, 1), 0);
+}
+
+TEST_F(TypedRequests, CanBeTakenBackOrCancelled) {
+  Typed taken(20, "/never"), cancelled(21, "/never"), late(22, "/never");
+  late.m_flags = BaseRequest::kRequestMarked;
+  for (Typed* typed : {&taken, &cancelled, &late}) client.SendTypedRequest(typed, 1);
+  EXPECT_THAT(client.ListTypedRequestIds(
+                  [](const BaseRequest& typed) { return typed.m_typedRequestId == 21; }),
+              ElementsAre(cancelled.m_requestId));
+
+  EXPECT_EQ(client.CancelTypedRequest(taken.m_requestId, 0), &taken);
+  EXPECT_EQ(client.CancelTypedRequest(taken.m_requestId, 0), nullptr);
+  EXPECT_EQ(client.CancelTypedRequest(cancelled.m_requestId, 1), nullptr);
+  ASSERT_TRUE(TickUntil([&] { return cancelled.done == 1; }));
+  EXPECT_GT(cancelled.m_result, 0);
+  EXPECT_EQ(taken.done + late.done, 0);
+}
+
+TEST_F(TypedRequests, GoOutAgainTwiceUnderTheirId) {
+  Typed typed(20, "/ok");
+  const auto send = [&] {
+    client.AddWaitingTypedRequest(typed);
+    const int32_t flushed = client.FlushWaitingTypedRequests(true);
+    const int before = typed.done;
+    EXPECT_TRUE(!flushed || TickUntil([&] { return typed.done > before; }));
+    return flushed;
+  };
+  typed.m_requestId = "{id}";
+  client.AddWaitingTypedRequest(typed);
+  client.AddWaitingTypedRequest(typed);  // waits already
+  EXPECT_TRUE(typed.m_flags & BaseRequest::kRequestParked);
+  EXPECT_EQ(client.FlushWaitingTypedRequests(false), 1);
+  EXPECT_EQ(typed.done, 1) << "given up";
+
+  typed.m_requestId = Welm::WelmGUID().GetStr(0);
+  const Welm::CStringT id = typed.m_requestId;
+  EXPECT_EQ(send(), 1);
+  EXPECT_EQ(send(), 1);
+  EXPECT_EQ(typed.m_requestId, id);
+  EXPECT_EQ(typed.m_flags, 0);
+  EXPECT_EQ(send(), 0) << "the third attempt in a row";
+  EXPECT_EQ(send(), 1) << "a new start";
+
+  client.AddWaitingTypedRequest(typed, qNet::kForItsTurn);
+  EXPECT_EQ(client.FlushWaitingTypedRequests(true), 0);
+}
+
+TEST_F(TypedRequests, NeverGoOutForAnotherAccount) {
+  for (const char* between : {"bob", ""}) {
+    account.key = "alice";
+    Typed typed(20);
+    typed.m_requestId = "{id}";
+    client.AddWaitingTypedRequest(typed);
+    client.AddPendingRequest(std::make_unique<CHttpRequest>(7, web.Url("/ok"), kGet),
+                             qNet::kForSession);
+    account.key = between;
+    client.FlushWaitingTypedRequests(true && *between);
+    account.key = "bob";
+    client.FlushWaitingTypedRequests(true);
+    client.FlushPendingRequests(qNet::kForSession, false);
+    EXPECT_EQ(typed.done, 1);
+    EXPECT_EQ(Running(), 0u);
+    client.ResetRequestState();
+  }
+  EXPECT_THAT(web.Requests(), IsEmpty());
+}
+
+TEST_F(TypedRequests, OneCallbackMayEndOthersThatWait) {
+  struct Owner : Typed {
+    Owner(qNet::IUrlRequestClientInternal& client, Typed*& other)
+        : Typed(20), client(client), other(other) {}
+    void OnRequestDone() override {
+      ++done;
+      client.CancelTypedRequest(other->m_requestId, 0);
+      delete std::exchange(other, nullptr);
+    }
+    qNet::IUrlRequestClientInternal& client;
+    Typed*& other;
+  };
+  Typed* second = new Typed(21);
+  Owner first(client, second);
+  first.m_requestId = "{1}";
+  second->m_requestId = "{2}";
+  client.AddWaitingTypedRequest(first);
+  client.AddWaitingTypedRequest(*second);
+  client.FlushWaitingTypedRequests(false);
+  EXPECT_EQ(first.done, 1);
+  EXPECT_EQ(second, nullptr);
+}
+
+TEST_F(TypedRequests, WebSocketAddresses) {
+  const struct {
+    const char* url;
+    int32_t query;
+    const char* result;
+  } kCases[] = {
+      {"WSS://h:8443/a?b=1", 0, "https://h:8443/a"},
+      {"wss://h:8443/a?b=1", 1, "https://h:8443/a?b=1"},
+      {"ws://[::1]/", 1, "http://[::1]/"},
+      {"https://h/", 0, nullptr},
+      {"h?x=ws://y/", 0, nullptr},
+      {"", 0, nullptr},
+  };
+  for (const auto& test : kCases) {
+    ConnectWebSocketRequest typed;
+    typed.m_url = test.url;
+    typed.m_includeQuery = test.query;
+    const auto request = CreateWebSocketRequest(typed);
+    ASSERT_EQ(request != nullptr, test.result != nullptr) << test.url;
+    if (!request) continue;
+    EXPECT_EQ(request->GetURL(), test.result);
+    EXPECT_TRUE(request->IsWebSocket());
+    EXPECT_EQ(request->GetTypedRequestId(), 13);
+    EXPECT_EQ(request->GetRequestInfo().headers.back().line, "X-Quro-AccountId: alice");
+  }
+  ConnectWebSocketRequest split;
+  split.m_url = "wss://h/";
+  split.m_headerLines = {"A: 1\r\nB: 2"};
+  EXPECT_EQ(client.SendTypedRequest(&split, 1), 0);
+}
+
+TEST(PendingRequests, AllowTwoMoreAttemptsForEachId) {
+  QuroPendingRequestMgr parked;
+  std::vector<int> answers;
+  for (const int code : {201, 200, 206, 201, 201}) {
+    answers.push_back(parked.ShouldResendForResultCode("id", code));
+  }
+  EXPECT_THAT(answers, ElementsAre(1, 0, 1, 0, 1));
+  EXPECT_EQ(parked.ShouldResendForResultCode("", 201), 0);
+}
+
+}  // namespace
