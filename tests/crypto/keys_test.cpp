@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <pty.h>
+#include <signal.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -171,7 +172,6 @@ TEST_F(Keys, NobodyIsAskedForAPassPhrase) {
   int terminal = -1;
   const pid_t child = forkpty(&terminal, nullptr, nullptr, nullptr);
   if (child == 0) {
-    alarm(20);
     QuroCryptoUtilImp util;
     CStringT out;
     bool expiring = false;
@@ -186,12 +186,13 @@ TEST_F(Keys, NobodyIsAskedForAPassPhrase) {
     any |= util.LoadLocalCertAndKey(encryptedBody, alice.key, "", expiring);
     _exit(any ? 1 : 0);
   }
-  std::string asked;
-  char piece[256];
-  for (ssize_t n; (n = read(terminal, piece, sizeof piece)) > 0;) asked.append(piece, n);
+  // Ends with the child, or with the first word that it says. It would then wait for an answer.
+  char asked[256];
+  const ssize_t length = read(terminal, asked, sizeof asked);
+  if (length > 0) kill(child, SIGKILL);
   int status = -1;
   waitpid(child, &status, 0);
   close(terminal);
   EXPECT_EQ(status, 0);
-  EXPECT_EQ(asked, "");
+  EXPECT_LE(length, 0) << std::string(asked, std::max<ssize_t>(length, 0));
 }
