@@ -44,7 +44,7 @@ KeyPtr MakeKey(int kind) {
 template <class Write>
 bool WritePem(CStringT& pem, Write write) {
   constexpr long kLongest = 4095;
-  const crypto::BioPtr bio(BIO_new(BIO_s_secmem()));
+  const crypto::BioPtr bio(BIO_new(BIO_s_mem()));
   if (write(bio.get()) != 1) return false;
   char* text = nullptr;
   const long length = BIO_get_mem_data(bio.get(), &text);

@@ -16,8 +16,9 @@ class Hmac {
  public:
   explicit Hmac(std::string_view key) {
     // Looking the algorithm up takes longer than using it.
-    static EVP_MAC* const algorithm = EVP_MAC_fetch(nullptr, "HMAC", nullptr);
-    m_context.reset(EVP_MAC_CTX_new(algorithm));
+    static const std::unique_ptr<EVP_MAC, OpensslFree<EVP_MAC_free>> algorithm(
+        EVP_MAC_fetch(nullptr, "HMAC", nullptr));
+    m_context.reset(EVP_MAC_CTX_new(algorithm.get()));
     char digest[] = "SHA256";
     const OSSL_PARAM parameters[] = {
         OSSL_PARAM_construct_utf8_string(OSSL_MAC_PARAM_DIGEST, digest, 0),

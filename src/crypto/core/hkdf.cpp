@@ -4,14 +4,11 @@
 #include <openssl/kdf.h>
 #include <openssl/params.h>
 
-#include <memory>
+#include "crypto/core/openssl_ptr.h"
 
 namespace {
 
-struct Free {
-  void operator()(EVP_KDF* kdf) const { EVP_KDF_free(kdf); }
-  void operator()(EVP_KDF_CTX* context) const { EVP_KDF_CTX_free(context); }
-};
+using crypto::OpensslFree;
 
 OSSL_PARAM Octets(const char* name, std::string_view bytes) {
   // Null would not stand for an empty salt, but for a mistake.
@@ -25,8 +22,10 @@ bool HkdfSha256(std::string_view secret, std::string_view salt, std::string_view
                 unsigned char* key, size_t length) {
   if (secret.empty()) return false;
 
-  static const std::unique_ptr<EVP_KDF, Free> hkdf(EVP_KDF_fetch(nullptr, "HKDF", nullptr));
-  const std::unique_ptr<EVP_KDF_CTX, Free> context(EVP_KDF_CTX_new(hkdf.get()));
+  static const std::unique_ptr<EVP_KDF, OpensslFree<EVP_KDF_free>> hkdf(
+      EVP_KDF_fetch(nullptr, "HKDF", nullptr));
+  const std::unique_ptr<EVP_KDF_CTX, OpensslFree<EVP_KDF_CTX_free>> context(
+      EVP_KDF_CTX_new(hkdf.get()));
   if (!context) return false;
 
   char digest[] = "SHA256";

@@ -35,7 +35,7 @@ inline unsigned char* Bytes(std::string& text) {
 
 /// A text that OpenSSL reads from; it has to outlive the result.
 inline BioPtr ReadFrom(std::string_view text) {
-  return BioPtr(BIO_new_mem_buf(text.data(), int(text.size())));
+  return BioPtr(BIO_new_mem_buf(text.empty() ? "" : text.data(), int(text.size())));
 }
 
 }  // namespace crypto
