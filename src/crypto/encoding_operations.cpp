@@ -1,6 +1,5 @@
 // Encodings as the host calls them: in buffers, and in texts of which only a part may count.
 #include "crypto/core/buffers.h"
-#include "crypto/core/ciphers.h"
 #include "crypto/crypto_util_imp.h"
 #include "crypto/encodings.h"
 

@@ -10,7 +10,6 @@
 namespace NV_webservice {
 namespace {
 
-using crypto::CertContext;
 using crypto::KeyPtr;
 using crypto::Secret;
 using Welm::CStringT;

@@ -135,6 +135,29 @@ TEST_F(Keys, IssuedCertificates) {
   EXPECT_FALSE(m_util.SignCSR(authority.key, "wrong", request, authority.certificate, issued));
 }
 
+TEST_F(Keys, CertificatesAndKeysOfTheCommand) {
+  const Authority authority;
+  const Person alice(authority, "alice@x");
+  m_openssl.Put("request", alice.request);
+  m_openssl.Put("authority", authority.certificate);
+  m_openssl.Put("authority.key", authority.key);
+  m_openssl.Put("key", alice.key);
+  const std::string pass = " -passin 'pass:open sesame'", newPass = " -passout pass:new";
+  ASSERT_TRUE(
+      m_openssl.Run("x509 -req -days 30 -in request -CA authority -CAkey authority.key "
+                    "-CAcreateserial -out issued" +
+                    pass));
+  for (const char* form : {"pkey -aes256", "pkey -traditional -aes128"}) {
+    ASSERT_TRUE(m_openssl.Run(form + std::string(" -in key -out new.key") + pass + newPass));
+    QuroCryptoUtilImp util;
+    bool expiring = true;
+    ASSERT_TRUE(util.InitCertContext(1, {authority.certificate}));
+    EXPECT_TRUE(util.LoadLocalCertAndKey(OneLine(m_openssl.Get("issued")), m_openssl.Get("new.key"),
+                                         "new", expiring))
+        << form;
+  }
+}
+
 TEST_F(Keys, TheContextAndItsStates) {
   const Authority authority;
   const Person alice(authority, "alice@x");
