@@ -70,7 +70,7 @@ Welm::CStringT SetCookieValue(const std::vector<Welm::CStringT>& headerLines,
 
 void CNVCUrlRequest::AfterEmitRequest(CURLcode result) {
   ++m_attempts;
-  m_reply.curlCode = m_closeWished ? CURLE_OK : result;
+  m_reply.curlCode = m_closeWished ? CURLE_OK : m_tls.ResultOf(result);
   if (!m_handle) return;
   CURL* handle = m_handle.get();
 
@@ -84,7 +84,8 @@ void CNVCUrlRequest::AfterEmitRequest(CURLcode result) {
   m_reply.credCookie = SetCookieValue(m_reply.headerLines, "cred");
 
   if (IsCertificateRefused(m_reply.curlCode)) {
-    m_reply.certInfo = m_tls.GetCertInfo(m_info.url);
+    m_reply.certInfo = m_tls.GetCertInfo();
+    LogCertificate();
   } else if (!m_info.ignoreProxy && !m_closeWished && !m_stopRetrying) {
     JudgeProxy();
   }
@@ -164,6 +165,13 @@ void CNVCUrlRequest::FillDiagnostics() {
   }
   if (IsCertificateRefused(m_reply.curlCode)) m_tls.Report(json);
   m_reply.diagnostics = std::move(report);
+}
+
+void CNVCUrlRequest::LogCertificate() const {
+  const qbtls::Certificate* leaf = m_tls.GetConnStatus().chain.LeafCertificate();
+  Welm::Log(Welm::LogLevel::Info, "[CNVCUrlRequest::AfterEmitRequest_GetCertInfo] (qbtls error) ",
+            leaf ? "leaf certificate information: " + leaf->DebugSummary() : "no leaf certificate",
+            " req:", m_request.GetRequestID(), " this:", reinterpret_cast<uintptr_t>(this));
 }
 
 void CNVCUrlRequest::LogEnd() const {

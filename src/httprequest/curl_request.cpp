@@ -5,6 +5,7 @@
 #include "httprequest/http_request.h"
 #include "httprequest/url_parts.h"
 #include "httprequest/user_agent.h"
+#include "platform/host_port.h"
 #include "platform/log.h"
 
 namespace NV_webservice::httprequest {
@@ -90,14 +91,14 @@ void CNVCUrlRequest::SetFixedOptions() {
 }
 
 void CNVCUrlRequest::ConfigureTLS() {
-  static const SSLVerifyInfo kOwnSettings;
-  const bool ownServer = m_request.IsOwnServiceURLForTLS();
-  const Welm::CStringT proxy =
-      m_info.explicitProxy.empty()
-          ? m_proxy.Current().type == kHttpsProxy ? m_proxy.Current().host : Welm::CStringT()
-          : m_info.explicitProxy;
-  m_tls.Configure(m_handle.get(), m_info.url, m_info.tls ? *m_info.tls : kOwnSettings, ownServer,
-                  proxy);
+  SSLVerifyInfo settings = m_info.tls.value_or(SSLVerifyInfo());
+  if (m_info.downloadToFile) settings.strict = 0;
+  const ProxyInfo& proxy = m_proxy.Current();
+  const Welm::CStringT proxyHost = !m_info.explicitProxy.empty() ? m_info.explicitProxy
+                                   : proxy.type == kHttpsProxy
+                                       ? FormatHostPort(proxy.host, uint16_t(proxy.port))
+                                       : Welm::CStringT();
+  m_tls.Configure(m_handle.get(), settings, m_request.IsOwnServiceURLForTLS(), proxyHost);
   if (m_info.anyTLSVersion) {
     curl_easy_setopt(m_handle.get(), CURLOPT_SSLVERSION, long(CURL_SSLVERSION_TLSv1));
   }

@@ -147,6 +147,7 @@ class CNVCUrlRequest {
   void ReadTimes();
   void JudgeProxy();
   void FillDiagnostics();
+  void LogCertificate() const;
   void LogEnd() const;
   bool Succeeded() const;
   BodyEnd DescribeEnd() const;

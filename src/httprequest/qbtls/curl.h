@@ -4,25 +4,41 @@
 #include <json/value.h>
 
 #include "include/ssl_verify_info.h"
-#include "platform/text.h"
+#include "platform/tls.h"
+
+typedef void CURL;
 
 namespace qbtls {
 
 class Curl {
  public:
-  /// From now on every handshake of the handle, and of its duplicates, is judged. The object must
-  /// outlive the handle's transfers.
-  void Configure(void* easyHandle, const Welm::CStringT& url, const SSLVerifyInfo& settings,
-                 bool isOwnServer, const Welm::CStringT& proxyHost = {});
+  /// From now on every handshake of the handle, and of its duplicates, is judged: that of the
+  /// server, of one that it redirects to, and of an HTTPS proxy ("host" or "host:port"). The object
+  /// must outlive the handle's transfers.
+  void Configure(CURL* handle, const SSLVerifyInfo& settings, bool isOwnServer,
+                 const Welm::CStringT& proxy = {});
 
-  // About the last handshake.
+  // About the last handshake since then.
 
+  const ConnStatus& GetConnStatus() const { return *m_status; }
+  /// libcurl's code for the end of a transfer, unless a server was refused: 60 for its certificate,
+  /// 91 for what is known about its revocation. libcurl alone doesn't always see that.
+  int32_t ResultOf(int32_t curlCode) const;
   /// 0, 1, 2: TLS 1.0 to 1.2; 10: another or none.
-  int32_t GetTLSVersion() const { return 10; }
-  /// The refused certificate as "key:value;" texts; empty when there is none.
-  Welm::CStringT GetCertInfo(const Welm::CStringT& host) const;
+  int32_t GetTLSVersion() const;
+  /// The certificate as "key:value;" texts; empty when the server hasn't shown any.
+  Welm::CStringT GetCertInfo() const;
   /// Adds what is known about a refused certificate to the record of a transfer.
   void Report(Json::Value& diagnostics) const;
+
+ private:
+  static int curl_sslctx_function(CURL* handle, void* context, void* self);
+  bool SetupContext(CURL* handle, SSL_CTX* context);
+
+  TLSConfig m_server;  // without a name, which each connection has for itself
+  TLSConfig m_proxy;
+  Welm::CStringT m_name;  // whom the last handshake was with
+  std::shared_ptr<ConnStatus> m_status = std::make_shared<ConnStatus>();
 };
 
 }  // namespace qbtls
