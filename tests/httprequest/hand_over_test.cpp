@@ -85,16 +85,16 @@ TEST_F(HandOverTest, TypeModeAndOptionsDecide) {
   };
   for (const auto& each : cases) {
     Library taker;
+    CHttpRequest request(each.type, web.Url("/x"), folder / "target", 1);
     Engine own(nullptr, &taker);
     if (each.flags != 1) own.runner->SetFlags(each.flags);
-    CHttpRequest request(each.type, web.Url("/x"), folder / "target", 1);
     request.EnableGzip({.keepPartialFile = each.keepPartial});
     request.SetTypedRequestId(each.typedId);
     own.runner->AddRequest(&request, 1, each.forced);
     const int32_t download = 0x8040;
     const int32_t taken = taker.taken.empty() ? -1 : taker.taken[0].params.flags - download;
     EXPECT_EQ(taken, each.taken) << each.type << " " << each.flags;
-    if (each.type == 317) EXPECT_EQ(taker.taken.at(0).params.keyText, "");
+    EXPECT_TRUE(each.type != 317 || taker.taken.at(0).params.keyText.empty());
   }
 }
 

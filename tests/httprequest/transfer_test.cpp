@@ -110,7 +110,7 @@ TEST(Transfer, RepliesHaveACap) {
     CHttpRequest request(type, web.Url("/?size=" + std::to_string(size)), kGet);
     ASSERT_TRUE(engine.Run(request));
     EXPECT_EQ(request.GetCurlCode(), curlCode) << size;
-    if (!curlCode) EXPECT_EQ(request.GetResponseDataSize(), size);
+    EXPECT_TRUE(curlCode || request.GetResponseDataSize() == size);
   }
 }
 
