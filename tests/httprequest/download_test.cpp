@@ -8,6 +8,7 @@
 #include "crypto/core/ciphers.h"
 #include "crypto/core/gzip.h"
 #include "crypto/core/hashes.h"
+#include "crypto/crypto_util_imp.h"
 #include "platform/time.h"
 #include "tests/httprequest/engine.h"
 #include "tests/support/file_server.h"
@@ -63,6 +64,18 @@ TEST_F(Download, BringsAFileInPlaceAndItsHash) {
     EXPECT_EQ(FileText(target), bytes);
     EXPECT_THAT(Names(), ElementsAre("report.pdf"));
   }
+}
+
+TEST_F(Download, CanBeARangeOverHttp2) {
+  FileServer server;
+  WriteFile(server.Files() / "a", "0123456789");
+  CHttpRequest request(7, server.Url("a"), kGet);
+  request.AddHeader("Range: bytes=3-6");
+  request.EnableResponseHeaders();
+  ASSERT_TRUE(engine.Run(request));
+  EXPECT_STREQ(request.GetResponseData(), "3456");
+  EXPECT_THAT(request.GetResponseHeaderLines(),
+              testing::IsSupersetOf({"HTTP/2 206", "content-range: bytes 3-6/10"}));
 }
 
 TEST_F(Download, UnpacksAndNamesWhatTheServerSends) {
@@ -145,11 +158,11 @@ TEST_F(Download, OfAnEncryptedFileGivesItsPlainBytesOrNothing) {
   web.On("/a", {.body = encrypted});
   web.On("/forged", {.body = encrypted.substr(0, encrypted.size() - 5)});
 
+  NV_webservice::QuroCryptoUtilImp crypto;
   for (const std::string path : {"/a", "/forged"}) {
     const std::string place = folder / path.substr(1);
     HttpFormItem item;
-    item.crypto =
-        reinterpret_cast<Welm::IQuroCryptoUtil*>(&engine);  // only asked whether it's there
+    item.crypto = &crypto;
     item.key = key;
     item.iv = iv;
     item.path = place;

@@ -5,6 +5,7 @@
 
 #include "crypto/core/ciphers.h"
 #include "crypto/core/hashes.h"
+#include "crypto/crypto_util_imp.h"
 #include "tests/httprequest/engine.h"
 #include "tests/support/temp_folder.h"
 #include "tests/support/web_service.h"
@@ -35,7 +36,8 @@ struct Form : testing::Test {
 
 HttpFormItem Encrypted(const std::string& path, int32_t algorithm) {
   HttpFormItem item;
-  item.crypto = reinterpret_cast<Welm::IQuroCryptoUtil*>(&item);  // only asked whether it is there
+  static NV_webservice::QuroCryptoUtilImp crypto;
+  item.crypto = &crypto;
   item.key = std::string(32, 'k');
   item.iv = std::string(16, 'i');
   item.path = path;
