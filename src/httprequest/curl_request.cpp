@@ -132,7 +132,11 @@ bool CNVCUrlRequest::OpenFiles() {
 
 ProxyChoice::Way CNVCUrlRequest::AddProxyInfo() {
   const ProxyChoice::Way way = m_proxy.Choose(m_info, m_proxies);
-  if (way == ProxyChoice::kGo && !BeforeEmitRequest()) Fail(CURLE_FAILED_INIT);
+  if (way != ProxyChoice::kGo) return way;
+  // The worker has had the files opened. The transfer library's thread may wait for them here;
+  // without them its handle has no URL, and sends nothing.
+  const bool isReady = m_handedOver || !HasFilesToOpen() || OpenFiles();
+  if (isReady && !BeforeEmitRequest()) Fail(CURLE_FAILED_INIT);
   return way;
 }
 

@@ -1,4 +1,5 @@
 // Forms with files, as a real server receives them.
+#include <curl/curl.h>
 #include <gmock/gmock.h>
 
 #include <fstream>
@@ -111,6 +112,20 @@ TEST_F(Form, IsSentWholeAgainAfterARedirect) {
   const auto second = web.Requests("/there").at(0).Fields();
   EXPECT_EQ(second.at(0).value, text);
   EXPECT_EQ(second.at(1).value, first.at(1).value);
+}
+
+TEST_F(Form, IsCompleteWhenAnotherPerformsTheHandle) {
+  web.On("/up", ScriptedReply{});
+  request.AddFormItem(Encrypted(WriteFile(folder / "a", "text"), 1));
+  ASSERT_TRUE(request.AddProxyInfo());
+  EXPECT_EQ(curl_easy_perform(request.GetCurlHandle()), CURLE_OK);
+  EXPECT_EQ(web.Requests().at(0).Fields().at(0).value.size(), 16u);
+
+  CHttpRequest missing(7, web.Url("/up"), kPost);
+  missing.AddFormItem(Encrypted(folder / "none", 1));
+  missing.AddProxyInfo();
+  EXPECT_NE(curl_easy_perform(missing.GetCurlHandle()), CURLE_OK);
+  EXPECT_EQ(web.Requests().size(), 1u);
 }
 
 TEST_F(Form, WithAMissingFileFailsBeforeAnythingIsSent) {
