@@ -16,6 +16,7 @@ class IQuroClientData {
 
   /// Those of servers that the user has accepted for good.
   virtual std::vector<CertItem> GetAcceptedCertificates() = 0;
+  virtual void AddAcceptedCertificate(const CertItem& item) = 0;
 };
 
 /// The account that is signed in on this device.

@@ -16,6 +16,7 @@
 #include "records/name_tag.h"
 #include "records/server_domains.h"
 #include "serialize_util.h"
+#include "web_request_agent.h"
 #include "web_service_factory.h"
 #include "web_service_room_api.h"
 #include "web_service_user_api.h"
@@ -27,7 +28,8 @@ class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
                          public virtual INVWebServiceFactory,
                          public virtual INVWebServiceUserAPI,
                          public virtual INVWebServiceRoomAPI,
-                         public virtual INVWebServiceDomainUtilInterface {
+                         public virtual INVWebServiceDomainUtilInterface,
+                         public virtual qWebRequestAgentFactory {
  public:
   using Text = Welm::CStringT;
   using Secret = Welm::CSensitiveStringT;
@@ -127,6 +129,11 @@ class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
   /// 0: nothing was sent.
   virtual int32_t EmitRequest(std::shared_ptr<NV_webservice::CallbackableEntity> entity) = 0;
   virtual int32_t CancelRequestsByTag(const Text& tag, int32_t keep) = 0;
+  /// Sends or cancels a request that the host words itself, as Base64 of the message. The reply
+  /// comes through OnModuleReply. False: the text asks for nothing that can be done.
+  virtual bool HandleQBRequest(const Text& envelope) = 0;
+  /// What the user decides about a certificate that ConfirmCertItem has shown.
+  virtual void VTLSConfirmCertItem(const CertItem& item, int32_t accept, int32_t permanent) = 0;
   /// Certificates that the user has accepted before.
   virtual void SetHostEntryList(const std::vector<CertItem>& accepted) = 0;
   virtual void SetRunnerFlags(uint64_t flags) = 0;

@@ -6,6 +6,7 @@
 
 #include "platform/text.h"
 
+struct ProxyDomainInfo_s;
 struct ServerDomainInfo;
 struct SessionTokenSet_s;
 
@@ -18,6 +19,14 @@ class INVWebServiceSink {
 
   /// Servers have announced who serves what: `inMeeting` 1 for a meeting, 0 for the account.
   virtual void OnServerDomainInfo(int32_t /*inMeeting*/, const ServerDomainInfo& /*info*/) {}
+
+  virtual void OnProxyDomainInfo(int32_t /*inMeeting*/, const ProxyDomainInfo_s& /*info*/) {}
+
+  /// The reply to a request that the host has worded itself: Base64 of the message.
+  virtual void OnModuleReply(const Welm::CStringT& /*reply*/) {}
+  /// A proxy wants a login. UserInputUsernamePasswordForProxy takes the answer.
+  virtual void OnProxyCredentialPrompt(const Welm::CStringT& /*host*/, int32_t /*port*/,
+                                       const Welm::CStringT& /*description*/) {}
 
   enum RequestIssue : int32_t {
     kRedirected = 2,

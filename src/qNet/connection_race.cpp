@@ -64,9 +64,4 @@ void qConnectionPKProcesser::RewriteRequestHost(CHttpRequest& request, const Wel
   request.SetURL(prefix + host + "/" + path + "?" + query);
 }
 
-const Welm::CStringT& ReportedId(const NV_webservice::httprequest::CHttpRequest& request) {
-  const ConnectionPolicy& policy = request.GetConnectionPolicy();
-  return policy.racePart ? policy.raceId : request.GetRequestID();
-}
-
 }  // namespace qNet

@@ -45,9 +45,6 @@ class qConnectionPKProcesser final : public NV_webservice::httprequest::IConnect
   bool m_calledOff = false;
 };
 
-/// The id by which the caller knows the request. Parts of a race have ids of their own.
-const Welm::CStringT& ReportedId(const NV_webservice::httprequest::CHttpRequest& request);
-
 using RacePtr = std::shared_ptr<qConnectionPKProcesser>;
 
 }  // namespace qNet

@@ -21,6 +21,12 @@ enum WaitKind : int32_t {
   kForCaptcha = 7,
 };
 
+/// The id by which the caller knows the request. Parts of a race have ids of their own.
+inline const Welm::CStringT& ReportedId(const NV_webservice::httprequest::CHttpRequest& request) {
+  const auto& policy = request.GetConnectionPolicy();
+  return policy.racePart ? policy.raceId : request.GetRequestID();
+}
+
 class IUrlRequestRunner {
  public:
   virtual ~IUrlRequestRunner() = default;

@@ -17,6 +17,7 @@ CNVWebService::CNVWebService()
     : EncodingsApi(static_cast<HubCore&>(*this)),
       HubApi(static_cast<HubCore&>(*this)),
       Links(static_cast<HubCore&>(*this)),
+      ModuleRequests(static_cast<HubCore&>(*this)),
       m_requestClient(*this),
       m_clientLogs(*this) {
   constexpr uint64_t kFirstCapabilities = 0x73318A97534057B7;
@@ -45,6 +46,7 @@ void CNVWebService::NotifyAfterInit() {
   context.UpdateServerKeyInfo();
   AskHost();
   for (HubService* service : services) service->AfterInit();
+  WebRequestAgents::Connect(hostClient);
 }
 
 void CNVWebService::ReadOwnOrigins() {
@@ -81,6 +83,7 @@ void CNVWebService::NotifyBeforeTerm() {
   sinks.Clear();  // first, so that none is called while everything stops
   if (!m_running) return;
   m_running = false;
+  WebRequestAgents::Disconnect();
   for (HubService* service : std::views::reverse(services)) service->BeforeTerm();
   ownOrigins.clear();
   worker.reset();

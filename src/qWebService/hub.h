@@ -4,12 +4,14 @@
 
 #include "message_queue_client.h"
 #include "net_diagnostic.h"
+#include "qNet/web_request_agents.h"
 #include "qWebService/client_log_queue.h"
 #include "qWebService/domain_checks.h"
 #include "qWebService/encodings_api.h"
 #include "qWebService/hub_api.h"
 #include "qWebService/hub_core.h"
 #include "qWebService/links.h"
+#include "qWebService/module_requests.h"
 #include "qWebService/request_client_side.h"
 
 class CNVWebService : protected HubCore,
@@ -17,6 +19,8 @@ class CNVWebService : protected HubCore,
                       public HubApi,
                       public Links,
                       public DomainChecks,
+                      public ModuleRequests,
+                      public WebRequestAgents,
                       public Welm::INVIdleHandler,
                       public IqWebServiceNetDiagnostic {
  public:

@@ -2,12 +2,14 @@
 
 #include <cstring>
 
+#include "client_data.h"
 #include "crypto/core/hashes.h"
 #include "crypto/encodings.h"
 #include "httprequest/own_domains.h"
 #include "httprequest/user_agent.h"
 #include "platform/capabilities.h"
 #include "platform/deployment.h"
+#include "platform/host.h"
 #include "qNet/url_request_client.h"
 #include "web_service_host_app.h"
 
@@ -155,6 +157,19 @@ int32_t HubApi::EmitRequest(std::shared_ptr<NV_webservice::CallbackableEntity> e
 
 int32_t HubApi::CancelRequestsByTag(const Text& tag, int32_t keep) {
   return m_core.hostClient->CancelRequestsByTag(tag, keep);
+}
+
+void HubApi::VTLSConfirmCertItem(const CertItem& item, int32_t accept, int32_t permanent) {
+  constexpr int32_t kCertificateDecision = 16;
+  m_core.events.Add(kCertificateDecision,
+                    "VTLSEnd; SN:" + item.serialNumber + ";ISSUER:" + item.issuer +
+                        ";CAFP:" + item.caFingerPrint + ";FP:" + item.fingerPrint +
+                        ";Host:" + item.requestHost + ";Accept:" + std::to_string(accept) +
+                        ";Permanent:" + std::to_string(permanent));
+  auto* const data =
+      static_cast<IQuroClientData*>(Welm::GetQuroCommonInterface(IQuroClientData::kClassId));
+  if (data && accept && permanent && item.IsConfirmable()) data->AddAcceptedCertificate(item);
+  m_core.hostClient->VTLS_ConfirmAcceptCertItem(item, accept, permanent);
 }
 
 void HubApi::SetHostEntryList(const std::vector<CertItem>& accepted) {

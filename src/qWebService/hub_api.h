@@ -83,6 +83,7 @@ class HubApi : public virtual INVWebServiceAPI {
       const std::function<bool(const BaseRequest&)>& isMeant) override;
   int32_t EmitRequest(std::shared_ptr<NV_webservice::CallbackableEntity> entity) override;
   int32_t CancelRequestsByTag(const Text& tag, int32_t keep) override;
+  void VTLSConfirmCertItem(const CertItem& item, int32_t accept, int32_t permanent) override;
   void SetHostEntryList(const std::vector<CertItem>& accepted) override;
   void SetRunnerFlags(uint64_t flags) override;
   void PostToClientThread(const Text& requestId, int32_t reason) override;

@@ -7,6 +7,7 @@
 
 #include "httprequest/web_addresses.h"
 #include "platform/worker.h"
+#include "qWebService/completions.h"
 #include "qWebService/context.h"
 #include "qWebService/event_log.h"
 #include "qWebService/passphrases.h"
@@ -33,6 +34,7 @@ struct HubCore : NV_webservice::httprequest::IWebAddresses {
   // The one client that sends all requests, as areas see it and as the host does.
   qNet::IUrlRequestClientInternal* client = nullptr;
   qNet::IUrlRequestClient* hostClient = nullptr;
+  Completions completions;
 
   /// Everything that lives with the hub. Its order is the order of the tick.
   std::vector<HubService*> services;
@@ -63,6 +65,9 @@ struct HubCore : NV_webservice::httprequest::IWebAddresses {
   /// it, and tells the sinks.
   void ApplyServerDomainFromResponse(const com::norvane::webapp::proto::Response& reply,
                                      int32_t inMeeting, ServerDomainInfo& info);
+  /// The same for hosts that stand in for the usual ones.
+  void OnProxyDomainReceived(const com::norvane::webapp::proto::Response& reply, int32_t inMeeting,
+                             ProxyDomainInfo_s& info);
   /// Mode 0: from the last run, 1: from a meeting, 2: from a sign-in of that kind. The web server
   /// may change with it.
   void SetServerDomainInfo(int32_t mode, const ServerDomainInfo& info, int32_t loginKind);

@@ -1,9 +1,144 @@
 #include "qWebService/request_client_side.h"
 
+#include <response.pb.h>
+
+#include <algorithm>
+
+#include "httprequest/own_domains.h"
+#include "httprequest/request_types.h"
+#include "platform/files.h"
+#include "platform/host.h"
+#include "platform/settings.h"
+#include "qNet/emitters/response_reader.h"
+#include "qWebService/constants.h"
 #include "web_service_host_app.h"
+
+using NV_webservice::EmitterFailure;
+using NV_webservice::qBaseEmitter;
+
+namespace {
+
+template <size_t Count>
+bool IsOneOf(int32_t type, const int32_t (&types)[Count]) {
+  return std::ranges::find(types, type) != std::end(types);
+}
+
+bool IsPolicyOn(int policy) {
+  bool on = false;
+  return Welm::QueryBooleanPolicyValueFromMemory(policy, on) && on;
+}
+
+}  // namespace
+
+RequestClientSide::RequestClientSide(HubCore& core) : m_core(core), m_client(nullptr) {
+  m_client.SetInternalSink(this);
+  m_client.SetUrlRequestSink(this);
+  m_client.SetConnectionPKSink(this);
+  core.client = &m_client;
+  core.hostClient = &m_client;
+}
+
+// Requests on their way out and back.
+
+bool RequestClientSide::DecorateEmitterRequest(CHttpRequest& request, qBaseEmitter& emitter) {
+  const bool isDecorated = m_core.context.AddCommonHeaders(request);
+  if (!isDecorated) emitter.OnRequestFailed(EmitterFailure::NoCommonHeaders, &request);
+  return isDecorated;
+}
+
+void RequestClientSide::RequestDoneForEmitterRequest(CHttpRequest& request, bool failed,
+                                                     qBaseEmitter&, int32_t pendingMode) {
+  if (!(pendingMode & qBaseEmitter::kNoCommonHandling)) {
+    m_core.OnHttpRequestFinished(request, failed);
+  }
+}
+
+bool RequestClientSide::RequestDoneForEmitterEntity(CHttpRequest& request, qBaseEmitter& emitter,
+                                                    int32_t pendingMode, EmitterResult& result) {
+  auto* const reader = dynamic_cast<NV_webservice::qWebserviceBaseEmitterInterface*>(&emitter);
+  if (!reader || !emitter.Entity().m_protoReply) return false;
+  if (!request.GetResponseDataSize()) {
+    emitter.OnRequestFailed(EmitterFailure::EmptyReply, &request);
+    return true;
+  }
+  com::norvane::webapp::proto::Response response;
+  if (!response.ParseFromArray(request.GetResponseData(), int(request.GetResponseDataSize()))) {
+    constexpr int32_t kUnreadable = 100;
+    emitter.Entity().m_resultCode = kUnreadable;
+    emitter.OnRequestFailed(EmitterFailure::UnreadableReply, &request);
+    return true;
+  }
+  const bool isChecked = !(pendingMode & qBaseEmitter::kNoSessionCheck);
+  if (isChecked && m_core.session.ResendForResultCode(request, response.result())) {
+    result = EmitterResult::SentAgain;
+  } else {
+    result = reader->HandleResponse(request, response);
+  }
+  return true;
+}
+
+// Trust and logins.
+
+bool RequestClientSide::GetSSLVerifyInfo(SSLVerifyInfo& info, int32_t /*kind*/) {
+  if (Welm::BAASecurity_IsEnabled()) {
+    info.verify = 1;
+    info.caBundlePath = Welm::CFileName::GetQuroResourcePath() + "/qcacert.pem";
+    return true;
+  }
+  INVWebServiceHostApp* const app = m_core.context.m_pAppInstance;
+  if (!app) return false;
+  app->GetSSLVerifyInfo(info);
+  info._legacyFingerprintWhitelist = m_trustedFingerprints;
+  return true;
+}
 
 bool RequestClientSide::ConfirmCertItem(const CertQuestion& question) {
   INVWebServiceHostApp* const app = m_core.context.m_pAppInstance;
   if (app) app->ConfirmCertItem(question);
   return app != nullptr;
+}
+
+int32_t RequestClientSide::PromptToInputProxyAuth(const Welm::CStringT& host, int32_t port,
+                                                  const Welm::CStringT& description) {
+  constexpr int32_t kProxyLogin = 11;
+  m_core.events.Add(kProxyLogin, "PromptToInputProxyAuth; [" + host + ":" + std::to_string(port) +
+                                     "];description:" + description);
+  m_core.sinks.Notify(&INVWebServiceSink::OnProxyCredentialPrompt, host, port, description);
+  return 1;
+}
+
+// Races.
+
+bool RequestClientSide::IsInChina() const {
+  INVWebServiceHostApp* const app = m_core.context.m_pAppInstance;
+  return app && app->GetOriginRegion() == 1;
+}
+
+bool RequestClientSide::IsRaceRequest(const CHttpRequest& request) {
+  int32_t isSwitchedOff = 0;
+  if (const auto* settings = Welm::GetAppContext(); settings && IsInChina()) {
+    settings->Read("com.disable.connection.pk.status", isSwitchedOff);
+  }
+  if (isSwitchedOff) return false;
+
+  constexpr int32_t kTypes[] = {1, 5, 6, 156, 421, 516, 535};
+  constexpr int32_t kEntityTypes[] = {50010, 50014, 50015, 50016, 50017};
+  return IsOneOf(request.m_type, kTypes) ||
+         (request.m_type == NV_webservice::httprequest::kEmitterRequest &&
+          IsOneOf(request.GetTypedRequestId(), kEntityTypes));
+}
+
+bool RequestClientSide::IsProxyMandatory() {
+  return IsPolicyOn(66) || IsPolicyOn(67);
+}
+
+Welm::CStringT RequestClientSide::GetRaceAlternateURL(int32_t urlKind, int32_t raceKind) {
+  using namespace NV_webservice::httprequest;
+  constexpr int32_t kBetweenRegions = 2;
+  if (!m_core.context.m_pAppInstance) return {};
+  const Welm::CStringT url = m_core.context.GetWebServerURL(urlKind);
+  if (raceKind != kBetweenRegions) return url;
+  if (!IsInChina() || IsGovDomainURL(url) || IsDevDomainURL(url)) return {};
+  if (IsRegionalDomainURL(url)) return g_CommercialWebHost;
+  return IsCommercialDomainURL(url) ? g_RegionalWebHost : Welm::CStringT();
 }

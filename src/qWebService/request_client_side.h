@@ -6,30 +6,47 @@
 
 class RequestClientSide : public HubService,
                           public qNet::IUrlRequestClientInternalSink,
-                          public qNet::IUrlRequestSink {
+                          public qNet::IUrlRequestSink,
+                          public qNet::qConnectionPKSink {
  public:
-  explicit RequestClientSide(HubCore& core) : m_core(core), m_client(nullptr) {
-    m_client.SetInternalSink(this);
-    m_client.SetUrlRequestSink(this);
-    core.client = &m_client;
-    core.hostClient = &m_client;
-  }
+  explicit RequestClientSide(HubCore& core);
 
   void AfterInit() override { m_client.NotifyAfterInit(); }
   void BeforeTerm() override { m_client.NotifyBeforeTerm(); }
   void OnIdle(Welm::Time) override { m_client.HeartBeat(); }
 
+  // Requests on their way out and back.
   bool DecorateRequest(CHttpRequest& request) override {
     return m_core.context.RenewCommonHeaders(request);
   }
-  bool DecorateEmitterRequest(CHttpRequest& request, qBaseEmitter&) override {
-    return m_core.context.AddCommonHeaders(request);
+  bool DecorateEmitterRequest(CHttpRequest& request, qBaseEmitter& emitter) override;
+  bool RequestDone(CHttpRequest& request, bool failed) override {
+    return m_core.completions.Call(request, failed);
   }
+  void RequestDoneForEmitterRequest(CHttpRequest& request, bool failed, qBaseEmitter& emitter,
+                                    int32_t pendingMode) override;
+  bool RequestDoneForEmitterEntity(CHttpRequest& request, qBaseEmitter& emitter,
+                                   int32_t pendingMode, EmitterResult& result) override;
 
+  // Trust and logins.
+  bool GetSSLVerifyInfo(SSLVerifyInfo& info, int32_t kind) override;
+  void AddTrustedCertificate(const Welm::CStringT& fingerprints) override {
+    m_trustedFingerprints = fingerprints;
+  }
   bool ConfirmCertItem(const CertQuestion& question) override;
+  int32_t PromptToInputProxyAuth(const Welm::CStringT& host, int32_t port,
+                                 const Welm::CStringT& description) override;
   Welm::Worker* GetDetectWorker() override { return m_core.worker.get(); }
 
+  // Races.
+  bool IsRaceRequest(const CHttpRequest& request) override;
+  bool IsProxyMandatory() override;
+  Welm::CStringT GetRaceAlternateURL(int32_t urlKind, int32_t raceKind) override;
+
  private:
+  bool IsInChina() const;
+
   HubCore& m_core;
+  Welm::CStringT m_trustedFingerprints;
   qNet::UrlRequestClient m_client;
 };

@@ -63,6 +63,14 @@ void HubCore::ApplyServerDomainFromResponse(const com::norvane::webapp::proto::R
   sinks.Notify(&INVWebServiceSink::OnServerDomainInfo, inMeeting, info);
 }
 
+void HubCore::OnProxyDomainReceived(const com::norvane::webapp::proto::Response& reply,
+                                    int32_t inMeeting, ProxyDomainInfo_s& info) {
+  if (!reply.has_proxydomain()) return;
+  FromProtoToData(reply.proxydomain(), info);
+  context.m_accountUrls = info;
+  sinks.Notify(&INVWebServiceSink::OnProxyDomainInfo, inMeeting, info);
+}
+
 /// A meeting's web server stands in only while the user has none, and one for another region only
 /// when the client belongs there.
 bool HubCore::MayMeetingChooseServer(const Welm::CStringT& webDomain) const {

@@ -1,0 +1,30 @@
+// Business calls under a common name, by which they can be cancelled together.
+#pragma once
+
+#include <memory>
+
+#include "callbackable_entity.h"
+
+/// Its calls end with its last owner.
+class qWebRequestAgent {
+ public:
+  virtual ~qWebRequestAgent() = default;
+
+  /// 0: nothing was sent.
+  virtual int32_t SendRequest(std::shared_ptr<NV_webservice::CallbackableEntity> entity) = 0;
+  /// Reason 0 cancels all of them; any other leaves them alone.
+  virtual int32_t CancelRequests(int32_t reason) = 0;
+  virtual void CancelRequest(const Welm::CStringT& requestId, int32_t reason) = 0;
+  /// Hosts call it, and nothing comes of it.
+  virtual void SetOption(int32_t /*option*/) {}
+};
+
+class qWebRequestAgentFactory {
+ public:
+  virtual ~qWebRequestAgentFactory() = default;
+
+  /// There is one for each name; it is made when somebody asks for it.
+  virtual std::shared_ptr<qWebRequestAgent> GetWebRequestAgent(const Welm::CStringT& name) = 0;
+  /// 0: there is none of that name.
+  virtual int32_t ReleaseWebRequestAgent(const Welm::CStringT& name) = 0;
+};

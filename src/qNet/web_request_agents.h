@@ -1,0 +1,24 @@
+#pragma once
+
+#include <map>
+
+#include "qNet/url_request_client.h"
+#include "web_request_agent.h"
+
+class WebRequestAgents : public virtual qWebRequestAgentFactory {
+ public:
+  std::shared_ptr<qWebRequestAgent> GetWebRequestAgent(const Welm::CStringT& name) override;
+  int32_t ReleaseWebRequestAgent(const Welm::CStringT& name) override;
+
+  void Connect(qNet::IUrlRequestClient* client) { m_link->client = client; }
+  /// The host may keep its agents; they have nobody to talk to any more.
+  void Disconnect();
+
+  struct Link {
+    qNet::IUrlRequestClient* client = nullptr;
+  };
+
+ private:
+  const std::shared_ptr<Link> m_link = std::make_shared<Link>();
+  std::map<Welm::CStringT, std::shared_ptr<qWebRequestAgent>> m_agents;
+};

@@ -1,0 +1,276 @@
+// What the hub answers to the request client.
+#include <gmock/gmock.h>
+#include <response.pb.h>
+
+#include "client_data.h"
+#include "httprequest/request_types.h"
+#include "qNet/emitters/emitter_factory.h"
+#include "qNet/emitters/response_reader.h"
+#include "qWebService/hub.h"
+#include "qWebService/web_request_report.h"
+#include "tests/support/recording_host.h"
+#include "tests/support/started_host.h"
+#include "tests/support/web_service.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::SizeIs;
+using namespace NV_webservice;
+using httprequest::CHttpRequest;
+
+namespace {
+
+struct Host : RecordingHost, IQuroClientData {
+  Host() { Welm::SetQuroCommonInterface(kClassId, static_cast<IQuroClientData*>(this)); }
+  ~Host() override { Welm::SetQuroCommonInterface(kClassId, nullptr); }
+
+  int32_t GetOriginRegion() override { return region; }
+  void GetSSLVerifyInfo(SSLVerifyInfo& info) override { info.caBundlePath = "bundle"; }
+  void OnProxyCredentialPrompt(const Welm::CStringT& host, int32_t port,
+                               const Welm::CStringT& description) override {
+    Note("OnProxyCredentialPrompt", host, port, description);
+  }
+  void OnProxyDomainInfo(int32_t inMeeting, const ProxyDomainInfo_s& info) override {
+    Note("OnProxyDomainInfo", inMeeting, info.webDomain, info.options.at("k"));
+  }
+  std::vector<CertItem> GetAcceptedCertificates() override { return {}; }
+  void AddAcceptedCertificate(const CertItem& item) override { Note("Accepted", item.fingerPrint); }
+
+  int32_t region = 1;
+};
+
+struct ClientSide : StartedHost {
+  ClientSide() {
+    core.context.m_pAppInstance = &host;
+    core.sinks.Add(&host);
+  }
+  Host host;
+  HubCore core;
+  RequestClientSide side{core};
+};
+
+TEST_F(ClientSide, SaysWhatMayRace) {
+  const struct {
+    int32_t type, entityType;
+    bool races;
+  } kCases[] = {{1, 0, true},       {535, 0, true},     {7, 0, false},      {888, 50015, false},
+                {890, 50014, true}, {890, 50017, true}, {890, 50013, false}};
+  for (const auto& test : kCases) {
+    CHttpRequest request(test.type, "https://h/", httprequest::kGet);
+    request.SetTypedRequestId(test.entityType);
+    EXPECT_EQ(side.IsRaceRequest(request), test.races) << test.type << " " << test.entityType;
+  }
+  Start({{{"QuroChat", "com.disable.connection.pk.status"}, "1"}});
+  const CHttpRequest module(535, "https://h/", httprequest::kGet);
+  EXPECT_FALSE(side.IsRaceRequest(module));
+  host.region = 0;
+  EXPECT_TRUE(side.IsRaceRequest(module)) << "only asked for in China";
+
+  EXPECT_FALSE(side.IsProxyMandatory());
+  SetPolicy(66, "1");
+  EXPECT_TRUE(side.IsProxyMandatory());
+}
+
+TEST_F(ClientSide, NamesTheOtherRegion) {
+  Welm::SetDeploymentForTesting(R"({
+      "hosts": {"web": "w.main.example", "regional_web": "w.cn.example"},
+      "domains": {"government": ["gov.example"], "development": ["dev.example"],
+                  "regional": ["cn.example"], "commercial": ["main.example", "cn.example"]}})");
+  const std::pair<const char*, const char*> kCases[] = {
+      {"https://w.main.example", "https://w.cn.example"},
+      {"https://w.cn.example", "https://w.main.example"},
+      {"https://w.gov.example", ""},
+      {"https://w.dev.example", ""},
+      {"https://else.example", ""},
+  };
+  for (const auto& [server, other] : kCases) {
+    core.context.SetWebServer(server);
+    host.region = 1;
+    EXPECT_EQ(side.GetRaceAlternateURL(0, 2), other) << server;
+    EXPECT_EQ(side.GetRaceAlternateURL(0, 1), server);
+    host.region = 0;
+    EXPECT_EQ(side.GetRaceAlternateURL(0, 2), "");
+  }
+}
+
+TEST_F(ClientSide, TellsWhomToTrust) {
+  SSLVerifyInfo info;
+  side.AddTrustedCertificate("AA;");
+  EXPECT_TRUE(side.GetSSLVerifyInfo(info, 1));
+  EXPECT_EQ(info.caBundlePath, "bundle");
+  EXPECT_EQ(info._legacyFingerprintWhitelist, "AA;");
+  core.context.m_pAppInstance = nullptr;
+  EXPECT_FALSE(side.GetSSLVerifyInfo(info, 1));
+
+  Welm::HostData secure;
+  secure.securityMode = true;
+  secure.resourceFolder = "/res";
+  Welm::StartHost(secure);
+  EXPECT_TRUE(side.GetSSLVerifyInfo(info, 1));
+  EXPECT_EQ(info.caBundlePath, "/res/qcacert.pem");
+}
+
+TEST_F(ClientSide, KeepsCertificatesThatAreAcceptedForGood) {
+  CNVWebService hub;
+  CertItem item;
+  item.fingerPrint = "AA";
+  item.issuer = "I";
+  hub.VTLSConfirmCertItem(item, 1, 1);
+  EXPECT_THAT(host.TakeNotes(), IsEmpty()) << "it has no names";
+  item.dnsNames = "h";
+  hub.VTLSConfirmCertItem(item, 1, 0);
+  hub.VTLSConfirmCertItem(item, 0, 1);
+  EXPECT_THAT(host.TakeNotes(), IsEmpty());
+  hub.VTLSConfirmCertItem(item, 1, 1);
+  EXPECT_THAT(host.TakeNotes(), ElementsAre("Accepted(AA)"));
+}
+
+TEST_F(ClientSide, PassesOnPromptsAndProxyDomains) {
+  side.PromptToInputProxyAuth("p", 8080, "d");
+  EXPECT_THAT(core.events.GetAll(), SizeIs(1));
+
+  com::norvane::webapp::proto::Response reply;
+  ProxyDomainInfo_s info;
+  core.OnProxyDomainReceived(reply, 0, info);
+  reply.mutable_proxydomain()->mutable_proxyserverdomain()->set_webdomain("w");
+  auto* const option = reply.mutable_proxydomain()->add_keyvaloptions();
+  option->set_key("k");
+  option->set_val("v");
+  core.OnProxyDomainReceived(reply, 1, info);
+  EXPECT_EQ(core.context.m_accountUrls.webDomain, "w");
+  EXPECT_THAT(host.TakeNotes(),
+              ElementsAre("OnProxyCredentialPrompt(p, 8080, d)", "OnProxyDomainInfo(1, w, v)"));
+}
+
+TEST(WebRequestReport, NeedsBothPartsOfItsTag) {
+  struct Sink : INetDiagnosticSink {
+    void OnDiagnosticReport(const Welm::CStringT& kind, int32_t outcome,
+                            const Json::Value& report) override {
+      seen.push_back(kind + " " + std::to_string(outcome) + " " +
+                     report["st_js_call_id"].asString() + " " + report["domain"].asString());
+    }
+    std::vector<std::string> seen;
+  } sink;
+  for (const char* tag : {"custom;7;8", "custom", ";7", "custom;"}) {
+    CHttpRequest request(252, "https://h/", httprequest::kGet);
+    httprequest::HttpReply reply;
+    reply.diagnostics = std::make_shared<Json::Value>(Json::objectValue);
+    request.SetReply(std::move(reply));
+    request.SetUserData(Welm::CStringT(tag));
+    ReportWebRequest(sink, request, INetDiagnosticSink::kAnswered);
+  }
+  EXPECT_THAT(sink.seen, ElementsAre("custom 2 7;8 https://h/"));
+}
+
+// Business calls through the hub.
+
+struct Call : CallbackableEntity {
+  std::shared_ptr<CallbackableEntity> Clone() const override { return nullptr; }
+  void Invoke(CHttpRequest*) override { ++answers; }
+  int answers = 0;
+};
+
+struct ReadingEmitter : qBaseEmitter, qWebserviceBaseEmitterInterface {
+  ReadingEmitter(std::shared_ptr<CallbackableEntity> entity, std::string url)
+      : qBaseEmitter(std::move(entity)), url(std::move(url)) {}
+  RequestPtr ConstructRequest(bool& commonHeaders) override {
+    commonHeaders = true;
+    return std::make_unique<CHttpRequest>(httprequest::kEmitterRequest, url, httprequest::kGet);
+  }
+  EmitterResult OnRequestSucceeded(CHttpRequest&) override { return EmitterResult::Done; }
+  void OnRequestFailed(EmitterFailure reason, CHttpRequest*) override {
+    Entity().m_success = -int32_t(reason);
+  }
+  EmitterResult HandleResponse(CHttpRequest&,
+                               const com::norvane::webapp::proto::Response& response) override {
+    Entity().m_resultCode = response.result();
+    Entity().m_success = 1;
+    return EmitterResult::Done;
+  }
+  const std::string url;
+};
+
+struct BusinessCall : ClientSide {
+  BusinessCall() {
+    factory.Add(50007, [this](auto entity) {
+      return std::make_unique<ReadingEmitter>(entity, web.Url("/a"));
+    });
+    core.client->SetEmitterFactory(&factory);
+    side.AfterInit();
+    call->m_entityType = 50007;
+    call->m_protoReply = 1;
+  }
+  ~BusinessCall() override { side.BeforeTerm(); }
+  static std::string Reply(int32_t result) {
+    com::norvane::webapp::proto::Response response;
+    response.set_result(result);
+    return response.SerializeAsString();
+  }
+  void TickUntil(const std::function<bool()>& condition) {
+    for (int i = 0; i < 10000 && !condition(); ++i) {
+      side.OnIdle(Welm::Time::Now());
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    ASSERT_TRUE(condition());
+  }
+
+  WebService web;
+  qEmitterFactory factory;
+  std::shared_ptr<Call> call = std::make_shared<Call>();
+};
+
+TEST_F(BusinessCall, GetsItsParsedReplyOrTheReasonWhyNot) {
+  const struct {
+    std::string body;
+    int32_t success, result;
+  } kCases[] = {{Reply(5), 1, 5}, {"", -7, 5}, {"\xff\xff", -6, 100}};
+  int answers = 0;
+  for (const auto& test : kCases) {
+    web.On("/a", {.body = test.body});
+    ASSERT_EQ(core.hostClient->SendRequestEntity(call), 1);
+    TickUntil([&] { return call->answers > answers; });
+    ++answers;
+    EXPECT_EQ(call->m_success, test.success);
+    EXPECT_EQ(call->m_resultCode, test.result);
+  }
+}
+
+TEST_F(BusinessCall, OutlivesTheSessionThatItWasSentWith) {
+  web.InTurn("/a", {{.body = Reply(201)}, {.body = Reply(0)}});
+  core.session.SetMemo(kWebSessionMemo, "old");
+  core.hostClient->SendRequestEntity(call);
+  TickUntil([&] { return web.Requests().size() == 1; });
+  core.session.SetMemo(kWebSessionMemo, "new");
+  TickUntil([&] { return call->answers > 0; });
+  EXPECT_EQ(call->answers, 1);
+  EXPECT_EQ(call->m_success, 1);
+  EXPECT_THAT(web.Requests(), SizeIs(2));
+  EXPECT_THAT(web.Requests()[1].Header("Cookie"), testing::HasSubstr("qak=new"));
+}
+
+TEST_F(BusinessCall, AgentsCancelTheirOwnAndSurviveTheHub) {
+  web.On("/a", {.silent = true});
+  WebRequestAgents agents;
+  agents.Connect(core.hostClient);
+  auto agent = agents.GetWebRequestAgent("one");
+  EXPECT_EQ(agents.GetWebRequestAgent("one"), agent);
+  EXPECT_EQ(agents.ReleaseWebRequestAgent("two"), 0);
+  EXPECT_EQ(agent->SendRequest(call), 1);
+  EXPECT_EQ(call->m_tag, "one");
+  const auto other = std::make_shared<Call>();
+  other->m_entityType = 50007;
+  core.hostClient->SendRequestEntity(other);
+
+  EXPECT_EQ(agents.ReleaseWebRequestAgent("one"), 1);
+  EXPECT_NE(core.client->FindEmitter(call->m_requestId), nullptr) << "the host still has the agent";
+  agent.reset();
+  EXPECT_EQ(core.client->FindEmitter(call->m_requestId), nullptr);
+  EXPECT_NE(core.client->FindEmitter(other->m_requestId), nullptr);
+
+  agent = agents.GetWebRequestAgent("three");
+  agents.Disconnect();
+  EXPECT_EQ(agent->SendRequest(call), 0);
+  EXPECT_EQ(agent->CancelRequests(0), 1);
+}
+
+}  // namespace
