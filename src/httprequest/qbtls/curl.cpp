@@ -20,9 +20,10 @@ Welm::CStringT HostOf(const Welm::CStringT& url) {
 
 /// Connections that were judged differently have different texts.
 Welm::CStringT TextOf(const TLSConfig& config) {
-  Welm::CStringT text;
-  text.Format("judged %d %d %d|", int(config.minVersion), config.strict, config.askRevoked);
-  return text + config.noRevocationCheckHostnames + "|" + config.legacyFingerprintWhitelist;
+  Welm::CStringT text = "judged " + std::to_string(int(config.minVersion));
+  if (config.strict) text += " strictly";
+  if (!config.askRevoked) text += " without revocation";
+  return text + "|" + config.noRevocationCheckHostnames + "|" + config.legacyFingerprintWhitelist;
 }
 
 struct Options {
@@ -53,14 +54,15 @@ void Curl::Configure(CURL* handle, const SSLVerifyInfo& settings, bool isOwnServ
               .askRevoked = settings.ocsp != 0,
               .noRevocationCheckHostnames = settings.noRevocationHosts,
               .legacyFingerprintWhitelist = settings._legacyFingerprintWhitelist};
-  m_proxy = m_server;
-  m_proxy.serverName = HostOf("https://" + proxy);
-
   Separate(handle, kForServer, m_server);
-  Separate(handle, kForProxy, m_proxy);
-  curl_easy_setopt(handle, CURLOPT_PROXY_SSLVERSION, kMarkedVersion);
   curl_easy_setopt(handle, CURLOPT_SSL_CTX_FUNCTION, curl_sslctx_function);
   curl_easy_setopt(handle, CURLOPT_SSL_CTX_DATA, this);
+  if (proxy.empty()) return;
+
+  m_proxy = m_server;
+  m_proxy.serverName = HostOf("https://" + proxy);
+  Separate(handle, kForProxy, m_proxy);
+  curl_easy_setopt(handle, CURLOPT_PROXY_SSLVERSION, kMarkedVersion);
 }
 
 int Curl::curl_sslctx_function(CURL* handle, void* context, void* self) {
