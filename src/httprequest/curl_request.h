@@ -81,9 +81,6 @@ class CNVCUrlRequest {
     m_form.Close();
     m_filesOpened = false;
   }
-  /// Frees all that only a transfer needs, on the thread that filled it: freeing it on another one
-  /// would make both wait for each other's memory.
-  void ReleaseHandle();
   /// The request ends without a reply.
   void Fail(CURLcode reason);
 

@@ -111,16 +111,16 @@ void CNVHttpRequestThread::ThreadProc() {
 }
 
 void CNVHttpRequestThread::Wait() {
-  m_sockets.clear();
-  if (m_passAgain) return;
   auto longest = kLongestWait;
   if (!m_taken.empty()) longest = kAskAgainAfter;
+  if (m_passAgain) longest = milliseconds(0);
   if (!m_waiting.IsEmpty()) {
     const auto untilDue = std::chrono::ceil<milliseconds>(m_waiting.NextDue() - Clock::now());
     longest = std::clamp(untilDue, milliseconds(0), longest);
   }
 
   // libcurl doesn't watch the sockets of connections that it only opened.
+  m_sockets.clear();
   for (CHttpRequest* request : m_webSockets) {
     const WebSocketTransport& transport = *request->Transfer().WebSocket();
     const int socket = transport.GetActiveSocket(request->Transfer().Handle());
@@ -246,7 +246,6 @@ void CNVHttpRequestThread::Detach(CHttpRequest* request) {
 void CNVHttpRequestThread::Deliver(CHttpRequest* request) {
   const auto finish = [request, &finished = m_around.finished] {
     request->Transfer().Finish();
-    request->Transfer().ReleaseHandle();
     finished.Post(request);
   };
   if (!request->Transfer().IsSlowToFinish() || !m_around.files.Post(finish)) finish();

@@ -1,0 +1,381 @@
+#include "telemetry/monitor_log/monitor_log_service.h"
+
+#include "platform/files.h"
+#include "platform/json.h"
+#include "platform/perf.h"
+#include "telemetry/monitor_log/monitor_log_item.h"
+#include "telemetry/monitor_log/monitor_log_stream.h"
+
+namespace NV_webservice {
+
+struct MonitorLogChannelRow {
+  const char* fileName;
+  bool isTelemetry;
+  int32_t MonitorLogCollectorConfig::*offSwitch;  // null: always on
+};
+
+namespace {
+
+using QuroSnowplow::ISnowplowObject;
+using Welm::Time;
+using Welm::TimeDelta;
+
+constexpr MonitorLogChannelRow kChannels[] = {
+    {"qmonitorlog.bin", false, &MonitorLogCollectorConfig::m_monitorLogOff},
+    {"qpbxmonitorlog.bin", false, nullptr},
+    {"imperfmonitorlog.bin", false, &MonitorLogCollectorConfig::m_imPerfLogOff},
+    {"ptpaaplog.bin", true, nullptr},
+    {"meetingpaaplog.bin", true, nullptr},
+};
+
+constexpr size_t kLongestQueue = 2'500;
+constexpr TimeDelta kShortestBeat = TimeDelta::FromMicroseconds(500);
+constexpr int32_t kWaitForKey = 5;  // seconds
+
+constexpr int32_t kEventKey = 201;
+constexpr int32_t kContextsKey = 203;
+constexpr int32_t kTelemetryPriority = 2;
+
+/// What log channels keep when nobody has configured them.
+constexpr char g_DefaultMonitorLogConfig[] =
+    R"({ "records":[ {"type": "Clips","location" : "Recorder","event" : "Clips_Record"},)"
+    R"({"type": "Clips","location" : "Recorder","event" : "SendLogs"}, )"
+    R"({"type": "Chat","location" : "ChatTelemetries","event" : "ChatTelemetries"} ]})";
+static_assert(sizeof g_DefaultMonitorLogConfig == 223 + 1);
+
+Welm::CStringT DataFile(const char* name) {
+  return Welm::CFileName::GetSpecialDirectory(Welm::CFileName::kDataFolder, 1) + "/" + name;
+}
+
+ISnowplowObject* ObjectOf(const QLogValue* value) {
+  const auto* const object = value ? value->get<QLogValue::SharedObject>() : nullptr;
+  return object ? object->get() : nullptr;
+}
+
+}  // namespace
+
+qMonitorLogService::qMonitorLogService(MonitorLogChannel channel)
+    : m_channel(channel), m_row(kChannels[channel]), m_scheduler(m_row.isTelemetry) {}
+
+qMonitorLogService::~qMonitorLogService() {
+  using QuroSnowplow::QuroSnowplowUtils;
+  if (QuroSnowplowUtils::currentCrypt() == this) QuroSnowplowUtils::setCrypt(nullptr);
+}
+
+void qMonitorLogService::InitWith(LogUploader* uploader, IMonitorLogPreprocessor& preprocessor,
+                                  quro_data::IDataProtector& protector,
+                                  QuroMonitorLogSamplingUtil* sampling) {
+  const CWelmPerfTelemetryStacks scope("webservice", "qMonitorLogService::InitWith");
+  m_uploader = uploader;
+  m_preprocessor = &preprocessor;
+  m_protector = &protector;
+  m_sampling = sampling;
+  m_jobEngine.SetPath(DataFile(m_row.fileName));
+  if (m_row.isTelemetry) {
+    m_hasStarted = true;
+    m_lastUpload = Time::Now();
+  }
+  QuroSnowplow::QuroSnowplowUtils::setCrypt(this);
+}
+
+// Taking items in
+
+qMonitorLogService::Item qMonitorLogService::CreateLogItem() {
+  auto item = std::make_unique<MonitorLogItem>();
+  if (m_preprocessor && !m_row.isTelemetry) m_preprocessor->PrepareItem(*item);
+  return item;
+}
+
+qMonitorLogService::Item qMonitorLogService::CreateCodecStrategyLogItem() {
+  auto item = std::make_unique<CodecStrategyMonitorLogItem>();
+  if (m_preprocessor) m_preprocessor->PrepareItem(*item);
+  return item;
+}
+
+IMonitorLogItem::Object qMonitorLogService::CreateSnowplowObject(QuroSnowplow::ObjectID id) {
+  return IMonitorLogItem::Object(QuroSnowplow::QuroSnowplowUtils::createObject(id));
+}
+
+bool qMonitorLogService::AddLogItem(Item given, int32_t priority) {
+  if (!given) return false;
+  if (std::this_thread::get_id() != m_ownerThread) return Enqueue(std::move(given), priority);
+  if (!m_preprocessor) return false;
+
+  auto& item = static_cast<MonitorLogItem&>(*given);
+  if (m_row.isTelemetry ? !PrepareTelemetry(item) : !IsAllowed(item)) return false;
+  std::string text = m_row.isTelemetry ? item.GetLogLine() : std::string(item.GetText());
+  if (text.empty()) return false;
+  // Hosts may have set any text, and the next one begins where it ends.
+  if (!m_row.isTelemetry && !text.ends_with('\n')) text += '\n';
+  if (SizeInBatch(text) > kLongestBatch) return false;
+
+  if (m_row.isTelemetry) priority = kTelemetryPriority;
+  if (priority == 0) priority = m_policy.GetEntryFor(item.GetEventKey()).m_priority;
+  const bool isNew = m_scheduler.Add(std::move(text), priority);
+  if (isNew && priority == 1 && !m_jobEngine.IsBusy()) Upload(Time::Now());
+  return true;
+}
+
+bool qMonitorLogService::Enqueue(Item item, int32_t priority) {
+  const std::lock_guard lock(m_queueMutex);
+  if (m_queue.size() >= kLongestQueue) return false;
+  m_queue.push_back({std::move(item), priority});
+  return true;
+}
+
+void qMonitorLogService::TakeQueue() {
+  std::vector<QueuedItem> queue;
+  {
+    const std::lock_guard lock(m_queueMutex);
+    queue.swap(m_queue);
+  }
+  for (auto& [item, priority] : queue) AddLogItem(std::move(item), priority);
+}
+
+bool qMonitorLogService::IsAllowed(const MonitorLogItem& item) {
+  if (!m_areAllowedItemsRead && !ReadAllowedItems()) return false;
+  if (!m_allowedTypes.contains(item.GetClientType()) ||
+      !m_allowedLocations.contains(item.GetEventLoc()) ||
+      !m_allowedEvents.contains(item.GetEvent())) {
+    return false;
+  }
+  return !m_row.offSwitch ||
+         !(m_preprocessor->GetCollectorConfig(kClientTelemetry).*m_row.offSwitch);
+}
+
+bool qMonitorLogService::ReadAllowedItems() {
+  const Welm::CStringT path = DataFile("monitorlogconfig.json");
+  std::string text;
+  if (!Welm::ReadFile(path, text)) {
+    if (!Welm::ReplaceFile(path, g_DefaultMonitorLogConfig)) return false;
+    text = g_DefaultMonitorLogConfig;
+  }
+  Json::Value json, records;
+  if (!Welm::ParseJson(text, json)) return false;
+  Welm::Take(json, {{"records", records}});
+  if (!records.isArray()) return false;
+
+  for (const Json::Value& record : records) {
+    Text type, location, event;
+    Welm::Take(record, {{"type", type}, {"location", location}, {"event", event}});
+    if (!type.empty()) m_allowedTypes.insert(type);
+    if (!location.empty()) m_allowedLocations.insert(location);
+    if (!event.empty()) m_allowedEvents.insert(event);
+  }
+  m_areAllowedItemsRead = true;
+  return true;
+}
+
+bool qMonitorLogService::PrepareTelemetry(MonitorLogItem& item) {
+  const MonitorLogCollectorConfig config = m_preprocessor->GetCollectorConfig(m_channel);
+  ISnowplowObject* const event = ObjectOf(item.GetValue(kEventKey));
+  if (config.m_url.empty() || !event) return false;
+
+  const int mayCollect = config.m_collectionOn != 0;
+  event->set_data_collection_flag(mayCollect);
+  const bool isRequired = event->get_is_required_event();
+  if (!isRequired && !mayCollect) return false;
+  if (m_sampling && !m_sampling->ApplySampling(event)) return false;
+
+  constexpr auto kUnmasked = e_QuroSnowplowObject_when_collection_toggle_off_action_unmasked;
+  event->set_when_collection_toggle_off_action(kUnmasked);
+  const QLogValue* const contexts = item.GetValue(kContextsKey);
+  const auto* const entities = contexts ? contexts->get<QLogValue::Elements>() : nullptr;
+  if (!entities) return true;
+  for (const QLogValue& element : *entities) {
+    ISnowplowObject* const entity = ObjectOf(&element);
+    if (!entity) continue;
+    entity->set_when_collection_toggle_off_action(kUnmasked);
+    entity->set_data_collection_flag(mayCollect);
+    entity->set_is_required_event(isRequired);
+  }
+  return true;
+}
+
+void qMonitorLogService::Clear() {
+  m_scheduler.Clear();
+  ++m_clears;
+  {
+    const std::lock_guard lock(m_queueMutex);
+    m_queue.clear();
+  }
+  if (!m_preprocessor || !m_preprocessor->OwnsFiles()) return;
+  const auto done = [this](FileResult result, const std::string&) {
+    if (result != FileResult::Done && m_file == FileState::Loaded) m_isFileOutdated = true;
+  };
+  if (!m_jobEngine.Run(GetWorker(), ReplaceLogFile, "", done)) done(FileResult::Failed, "");
+}
+
+// What happens in time
+
+void qMonitorLogService::HeartBeat(Time now) {
+  TakeQueue();
+  const TimeDelta sinceLast = now - m_lastHeartBeat;
+  if (sinceLast >= TimeDelta() && sinceLast < kShortestBeat) return;
+  m_lastHeartBeat = now;
+  if (!m_preprocessor || !HasStarted(now)) return;
+
+  if (m_file == FileState::Untouched) Load();
+  if (HasPassed(m_lastWrite, m_policy.m_writeInterval, now)) Write(now);
+  if (IsTimeToUpload(now)) Upload(now);
+}
+
+/// The key comes with the signed-in user. What the file holds is worth a short wait.
+bool qMonitorLogService::HasStarted(Time now) {
+  if (m_hasStarted) return true;
+  if (m_firstHeartBeat.IsNull()) m_firstHeartBeat = now;
+  if (!m_protector->IsKeyReady() && !HasPassed(m_firstHeartBeat, kWaitForKey, now)) return false;
+  m_hasStarted = true;
+  m_lastUpload = now - TimeDelta::FromSeconds(24 * 60 * 60);  // so that nothing waits any longer
+  return true;
+}
+
+void qMonitorLogService::Load() {
+  if (m_row.isTelemetry || !m_protector->IsKeyReady() || !m_preprocessor->OwnsFiles()) return;
+  const auto done = [this, clears = m_clears](FileResult result, const std::string& lines) {
+    if (result != FileResult::Done) {
+      m_file = FileState::Unreadable;
+    } else if (!m_protector->IsKeyReady()) {
+      m_file = FileState::Untouched;  // nobody can say yet what it holds
+    } else {
+      if (clears == m_clears) m_scheduler.AddStored(ReadFileLines(lines, *m_protector));
+      m_file = FileState::Loaded;
+    }
+  };
+  m_file = FileState::Loading;
+  if (!m_jobEngine.Run(GetWorker(), ReadLogFile, "", done)) m_file = FileState::Unreadable;
+}
+
+void qMonitorLogService::Write(Time now) {
+  if (m_writeJob || m_file != FileState::Loaded) return;
+  const unsigned job = ++m_lastJob;
+  const bool all = m_isFileOutdated;
+  const auto texts = m_scheduler.StartWrite(job, all);
+  if (texts.empty() && !all) return;
+
+  m_lastWrite = now;
+  m_writeJob = job;
+  m_isFileOutdated = false;
+  const auto done = [this, job, all](FileResult result, const std::string&) {
+    OnWritten(job, all, result);
+  };
+  std::string lines;
+  if (!WriteFileLines(texts, *m_protector, lines) ||
+      !m_jobEngine.Run(GetWorker(), all ? ReplaceLogFile : AppendToLogFile, std::move(lines),
+                       done)) {
+    done(FileResult::Failed, "");
+  }
+}
+
+void qMonitorLogService::OnWritten(unsigned job, bool all, FileResult result) {
+  const bool isDone = result == FileResult::Done;
+  if (result == FileResult::Removed) m_scheduler.DropStored();
+  m_scheduler.EndWrite(job, isDone);
+  if (job == m_writeJob) m_writeJob = 0;
+  m_lastWrite = Time::Now();
+  if (all && !isDone) {
+    m_isFileOutdated = true;  // and stays so until the next write
+  } else if (m_isFileOutdated) {
+    Write(m_lastWrite);
+  }
+}
+
+bool qMonitorLogService::IsTimeToUpload(Time now) {
+  if (!m_uploader || m_uploadJob) return false;
+  m_policy.Load();
+  if (!HasPassed(m_lastUpload, m_policy.m_uploadInterval, now)) return false;
+  const UploadState state = {.waiting = m_scheduler.CountWaiting(),
+                             .mayCountDecide = m_row.isTelemetry,
+                             .lastUpload = m_lastUpload,
+                             .lastFailure = m_lastFailure};
+  return IsUploadDue(m_policy, state, now);
+}
+
+void qMonitorLogService::Upload(Time now) {
+  if (!m_uploader || m_uploadJob) return;
+  const unsigned job = ++m_lastJob;
+  const auto texts = m_scheduler.StartUpload(job);
+  if (texts.empty()) return;
+
+  m_uploadJob = job;
+  m_lastUpload = now;
+  m_lastFailure = {};
+  LogUpload upload = {.channel = m_channel,
+                      .text = WriteUpload(texts, m_row.isTelemetry),
+                      .policyVersion = m_row.isTelemetry ? Text() : m_policy.GetVersion()};
+  const auto done = [this, life = std::weak_ptr(m_life), job](int result, std::string_view reply) {
+    if (life.lock()) OnUploaded(job, result, reply);
+  };
+  if (!m_uploader->Send(std::move(upload), done)) OnUploaded(job, -1, "");
+}
+
+void qMonitorLogService::OnUploaded(unsigned job, int result, std::string_view reply) {
+  const bool isSent = result == 0 && (m_row.isTelemetry || ReadReply(reply));
+  m_uploadJob = 0;
+  m_scheduler.EndUpload(job, isSent);
+  const Time now = Time::Now();
+  if (!isSent) {
+    m_lastFailure = now;
+    return;
+  }
+  m_lastUpload = now;
+  if (m_file != FileState::Loaded) return;
+  m_isFileOutdated = true;
+  Write(now);
+}
+
+bool qMonitorLogService::ReadReply(std::string_view reply) {
+  Json::Value json, policy;
+  int32_t result = -1;
+  if (!Welm::ParseJson(reply, json)) return false;
+  Welm::Take(json, {{"result", result}, {"policy", policy}});
+  if (result != 0) return false;
+  if (!policy.empty()) UpdatePolicy(Welm::WriteJson(policy));
+  return true;
+}
+
+void qMonitorLogService::WriteRest() {
+  m_uploader = nullptr;
+  TakeQueue();
+  m_writeJob = 0;  // the worker ends it first
+  Write(Time::Now());
+  m_file = FileState::Untouched;
+  m_scheduler.ForgetFile();
+}
+
+// What the hub answers
+
+bool qMonitorLogService::SetLogFilesHost(const Text& host) {
+  return m_preprocessor && m_preprocessor->SetLogFilesHost(host);
+}
+
+bool qMonitorLogService::GetCollectorConfig(int32_t channel, MonitorLogCollectorConfig& config) {
+  if (!m_preprocessor) return false;
+  config = m_preprocessor->GetCollectorConfig(channel);
+  return true;
+}
+
+bool qMonitorLogService::SetCollectorConfig(int32_t channel,
+                                            const MonitorLogCollectorConfig& config) {
+  if (!m_preprocessor) return false;
+  m_preprocessor->SetCollectorConfig(channel, config);
+  return true;
+}
+
+Welm::CStringT qMonitorLogService::GetHashSeed() {
+  return m_preprocessor ? m_preprocessor->GetHashSeed() : Text();
+}
+
+void qMonitorLogService::ReloadHashSeed() {
+  if (m_preprocessor) m_preprocessor->ReloadHashSeed();
+}
+
+Welm::Worker* qMonitorLogService::GetWorker() {
+  return m_preprocessor ? m_preprocessor->GetWorker() : nullptr;
+}
+
+std::string qMonitorLogService::hash(const char* value, const char* key) {
+  return m_preprocessor ? m_preprocessor->Hash(value, key) : Text();
+}
+
+}  // namespace NV_webservice

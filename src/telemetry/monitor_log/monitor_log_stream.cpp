@@ -1,0 +1,80 @@
+#include "telemetry/monitor_log/monitor_log_stream.h"
+
+#include <algorithm>
+
+#include "crypto/encodings.h"
+
+namespace NV_webservice {
+namespace {
+
+constexpr char kPayload[] = "iglu:com.snowplowanalytics.snowplow/payload_data/jsonschema/1-0-4";
+
+/// Encryption makes several copies of a line. Only a long text has a longer one, to itself.
+constexpr size_t kUsualLine = 64 * 1024;
+
+bool AppendProtected(const std::string& batch, quro_data::IDataProtector& protector,
+                     std::string& lines) {
+  Welm::CStringT encrypted;
+  if (!protector.ProtectData(batch, encrypted, 0)) return false;
+  lines += crypto::ToBase64(encrypted);
+  lines += '\n';
+  return true;
+}
+
+/// A wrong key seldom fails by itself; mostly it gives bytes that are no text.
+bool IsText(std::string_view bytes) {
+  return bytes.ends_with('\n') &&
+         std::ranges::none_of(bytes, [](unsigned char c) { return c < ' ' && c != '\n'; });
+}
+
+template <class Use>
+void ForEachLine(std::string_view text, Use use) {
+  while (!text.empty()) {
+    const size_t length = std::min(text.find('\n'), text.size());
+    if (length > 0) use(text.substr(0, length));
+    text.remove_prefix(std::min(length + 1, text.size()));
+  }
+}
+
+}  // namespace
+
+std::string WriteUpload(const std::vector<std::string_view>& texts, bool isTelemetry) {
+  std::string upload = isTelemetry ? "{\"data\":[" : "";
+  for (const std::string_view text : texts) {
+    if (isTelemetry && upload.back() == '}') upload += ',';
+    upload += text;
+  }
+  if (isTelemetry) upload.append("],\"schema\":\"").append(kPayload).append("\"}\n");
+  return upload;
+}
+
+bool WriteFileLines(const std::vector<std::string_view>& texts,
+                    quro_data::IDataProtector& protector, std::string& lines) {
+  size_t length = 0;
+  for (const std::string_view text : texts) length += text.size();
+  lines.reserve(2 * length);  // Base64 of Base64
+
+  std::string batch;
+  for (const std::string_view text : texts) {
+    if (!batch.empty() && batch.size() + text.size() > kUsualLine) {
+      if (!AppendProtected(batch, protector, lines)) return false;
+      batch.clear();
+    }
+    batch += text;
+  }
+  return batch.empty() || AppendProtected(batch, protector, lines);
+}
+
+std::vector<std::string> ReadFileLines(std::string_view lines,
+                                       quro_data::IDataProtector& protector) {
+  std::vector<std::string> texts;
+  ForEachLine(lines, [&](std::string_view line) {
+    Welm::CStringT encrypted, batch;
+    if (!crypto::FromBase64(line, encrypted)) return;
+    if (!protector.UnprotectData(encrypted, batch, 0) || !IsText(batch)) return;
+    ForEachLine(batch, [&](std::string_view text) { texts.push_back(std::string(text) + '\n'); });
+  });
+  return texts;
+}
+
+}  // namespace NV_webservice

@@ -1,0 +1,194 @@
+#include <fcntl.h>
+#include <sys/stat.h>
+
+#include "tests/monitor_log/log_channel.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace NV_webservice {
+namespace {
+
+class MonitorLogFileTest : public MonitorLogTest {
+ protected:
+  /// Leaves titles in the file, as an earlier run would.
+  void Store(const std::vector<std::string>& titles) {
+    LogChannel channel(m_hub, nullptr, m_protector);
+    channel.Beat();
+    for (const std::string& title : titles) channel.Add(title);
+    Wait(60);
+    channel.Beat();
+  }
+  void Append(const std::string& bytes) {
+    Welm::File file(m_folder / "qmonitorlog.bin", O_WRONLY | O_APPEND);
+    ASSERT_TRUE(file.Write(bytes));
+  }
+};
+
+TEST_F(MonitorLogFileTest, KeepsItemsForTheNextRunAndDropsWhatWasSent) {
+  Store({"a", "b"});
+  EXPECT_THAT(Stored(), ElementsAre("a", "b"));
+  struct stat status;
+  ASSERT_EQ(stat((m_folder / "qmonitorlog.bin").c_str(), &status), 0);
+  EXPECT_EQ(status.st_mode & 0777, 0600u);
+
+  LogChannel channel(m_hub, &m_server, m_protector);
+  channel.Beat();
+  Wait(1);
+  channel.Beat();
+  ASSERT_EQ(m_server.uploads.size(), 1u);
+  EXPECT_THAT(TitlesOf(m_server.uploads[0].text), ElementsAre("a", "b"));
+
+  channel.Add("c");
+  m_server.Answer();
+  m_hub.FinishFileJobs();
+  EXPECT_THAT(Stored(), ElementsAre("c"));
+}
+
+TEST_F(MonitorLogFileTest, IsLeftAloneByAnUploadThatPrecedesTheLoad) {
+  Store({"old"});
+  m_protector.SetProtectionSecrets("", "");  // nobody has signed in yet
+  LogChannel channel(m_hub, &m_server, m_protector);
+  channel.Add("new", 1);
+  m_server.Answer();
+  channel.Beat();
+  Wait(100);
+  channel.Beat();
+  channel.Add("newer", 1);
+  m_server.Answer();
+  channel.Beat();
+
+  m_protector.SetProtectionSecrets("secret", "");
+  EXPECT_THAT(Stored(), ElementsAre("old"));
+  Wait(100);
+  channel.Beat();
+  channel.Beat();
+  EXPECT_THAT(TitlesOf(m_server.uploads.back().text), ElementsAre("old"));
+}
+
+TEST_F(MonitorLogFileTest, IsReadAgainWhenTheUserSignedOutMeanwhile) {
+  Store({"old"});
+  LogChannel channel(m_hub, &m_server, m_protector);
+  channel->HeartBeat(m_hub.clock.Now());
+  m_protector.SetProtectionSecrets("", "");
+  channel.Beat();
+
+  m_protector.SetProtectionSecrets("secret", "");
+  channel.Add("new", 1);
+  m_server.Answer();
+  Wait(100);
+  channel.Beat();
+  channel.Beat();
+  EXPECT_THAT(TitlesOf(m_server.uploads.back().text), ElementsAre("old"));
+}
+
+TEST_F(MonitorLogFileTest, LosesOnlyTheLineThatWasCutShort) {
+  Store({"a"});
+  Append(std::string(5000, 'A'));
+  LogChannel channel(m_hub, nullptr, m_protector);
+  channel.Beat();
+  channel.Add("b");
+  Wait(60);
+  channel.Beat();
+  EXPECT_THAT(Stored(), ElementsAre("a", "b"));
+  std::string bytes;
+  ASSERT_TRUE(Welm::ReadFile(m_folder / "qmonitorlog.bin", bytes));
+  EXPECT_EQ(bytes.back(), '\n');
+}
+
+TEST_F(MonitorLogFileTest, IsRemovedWithItsItemsWhenItHasGrownTooLarge) {
+  constexpr int kLimit = 4 * 1024 * 1024;
+  for (const bool isTooLarge : {false, true}) {
+    SCOPED_TRACE(isTooLarge);
+    std::filesystem::remove(m_folder / "qmonitorlog.bin");
+    Store({"old"});
+    LogChannel channel(m_hub, nullptr, m_protector);
+    channel.Beat();
+    const size_t size = std::filesystem::file_size(m_folder / "qmonitorlog.bin");
+    Append(std::string(kLimit - size + isTooLarge - 1, '=') + "\n");
+
+    channel.Add("new");
+    Wait(60);
+    channel.Beat();
+    if (isTooLarge) {
+      EXPECT_FALSE(std::filesystem::exists(m_folder / "qmonitorlog.bin"));
+      Wait(60);
+      channel.Beat();
+    }
+    EXPECT_EQ(Stored(), isTooLarge ? std::vector<std::string>({"new"})
+                                   : std::vector<std::string>({"old", "new"}));
+  }
+}
+
+TEST_F(MonitorLogFileTest, StaysWhenTheItemsThatRemainCantBeWritten) {
+  Store({"a"});
+  LogChannel channel(m_hub, &m_server, m_protector);
+  channel.Beat();
+  Wait(1);
+  channel.Beat();
+  channel.Add("b");
+  m_protector.SetProtectionSecrets("", "");
+  m_server.Answer();
+  m_hub.FinishFileJobs();
+
+  m_protector.SetProtectionSecrets("secret", "");
+  EXPECT_THAT(Stored(), ElementsAre("a"));
+  Wait(60);
+  channel.Beat();
+  EXPECT_THAT(Stored(), ElementsAre("b"));
+}
+
+TEST_F(MonitorLogFileTest, IsClearedAlsoWhileItIsRead) {
+  Store({"a"});
+  LogChannel channel(m_hub, nullptr, m_protector);
+  channel->HeartBeat(m_hub.clock.Now());  // posts the load
+  channel->Clear();
+  channel.Add("b");
+  Wait(60);
+  channel.Beat();
+  EXPECT_THAT(Stored(), ElementsAre("b"));
+}
+
+TEST_F(MonitorLogFileTest, BelongsToOneProcessAtATime) {
+  Store({"a"});
+  m_hub.ownsFiles = false;
+  LogChannel channel(m_hub, &m_server, m_protector);
+  channel.Beat();
+  channel.Add("b", 1);
+  m_server.Answer();
+  channel->Clear();
+  Wait(60);
+  channel.Beat();
+  EXPECT_THAT(Stored(), ElementsAre("a"));
+
+  m_hub.ownsFiles = true;
+  channel.Beat();
+  channel.Beat();
+  EXPECT_THAT(TitlesOf(m_server.uploads.back().text), ElementsAre("a"));
+}
+
+TEST_F(MonitorLogFileTest, TakesTheRestAtTheEnd) {
+  Store({"a"});
+  LogChannel channel(m_hub, &m_server, m_protector);
+  channel.Beat();
+  channel.Add("b");
+  std::thread([&] { channel.Add("c"); }).join();
+  channel->WriteRest();
+  m_hub.FinishFileJobs();
+  EXPECT_THAT(Stored(), ElementsAre("a", "b", "c"));
+}
+
+TEST_F(MonitorLogFileTest, HoldsLinesOfLimitedLength) {
+  const std::string text = std::string(30'000, 'x') + "\n",
+                    longText = std::string(999'997, 'y') + "\n";
+  std::string lines;
+  ASSERT_TRUE(WriteFileLines({text, text, text, longText, text}, m_protector, lines));
+  EXPECT_EQ(std::ranges::count(lines, '\n'), 4);
+  EXPECT_THAT(ReadFileLines(lines, m_protector), ElementsAre(text, text, text, longText, text));
+
+  m_protector.SetProtectionSecrets("another secret", "");
+  EXPECT_THAT(ReadFileLines(lines, m_protector), IsEmpty());
+}
+
+}  // namespace
+}  // namespace NV_webservice
