@@ -6,10 +6,13 @@
 #include <filesystem>
 #include <memory>
 #include <optional>
+#include <sstream>
 
 #include "bus_messages.h"
 #include "host/module_host.h"
 #include "platform/host.h"
+#include "qWebService/hub_core.h"
+#include "requests/draft.h"
 #include "telemetry/chat.h"
 #include "web_service_api.h"
 
@@ -54,9 +57,34 @@ std::string TelemetryEvent(ModuleHost& module) {
   return text;
 }
 
+/// The lines up to the first empty one.
+void PrintHeaders(const char* title, const std::string& received) {
+  printf("%s\n", title);
+  std::istringstream lines(received);
+  for (std::string line; std::getline(lines, line) && !line.empty();) {
+    printf("  %s\n", line.c_str());
+  }
+}
+
+/// Sends a request exactly as it is given here, and one that tells the service who asks. The
+/// service answers with what it has received.
+void ShowRequests(INVWebServiceAPI& api, const std::string& service) {
+  const Welm::CStringT header = "X-Example: 1";
+  Welm::CStringT reply;
+  api.SendRawRequestSync(service + "/echo", &header, 1, "", reply);
+  PrintHeaders("a raw request, as the service received it", reply);
+
+  HubCore core;  // what the areas of the module write their requests with
+  core.session.SetMemo(kWebSessionMemo, "example-session");
+  const RequestPtr request = Post(core.context, service, "echo").Param("name", "value").Finish();
+  if (!request || !request->PerformSync()) return;
+  PrintHeaders("a request of the module's own", request->GetResponseData());
+}
+
 }  // namespace
 
-int main() {
+/// Requests are shown when the address of a service is given, such as "https://127.0.0.1:8443".
+int main(int count, char** arguments) {
   Welm::StartHost(ExampleHost());
 
   Timed("bare dlopen", [] {
@@ -75,6 +103,8 @@ int main() {
   printf("module   %s\n", module->Client().GetModuleName());
   printf("platform %s\n", api->GetPlatformName().c_str());
   printf("event    %s\n", TelemetryEvent(*module).c_str());
+
+  if (count > 1) ShowRequests(*api, arguments[1]);
 
   Timed("tick", [&] { module->Tick(); });
   Timed("stop", [&] {

@@ -10,7 +10,7 @@ void MessageLoop::Post(std::function<void()> message) {
 }
 
 void MessageLoop::Drain() {
-  std::deque<std::function<void()>> messages;
+  std::vector<std::function<void()>> messages;
   {
     std::lock_guard lock(m_mutex);
     if (m_messages.empty()) return;

@@ -8,6 +8,7 @@
 #include <memory>
 #include <mutex>
 #include <thread>
+#include <vector>
 
 namespace Welm {
 
@@ -20,7 +21,7 @@ class MessageLoop {
 
  private:
   std::mutex m_mutex;
-  std::deque<std::function<void()>> m_messages;
+  std::vector<std::function<void()>> m_messages;
 };
 
 class Worker {

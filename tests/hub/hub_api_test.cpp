@@ -4,6 +4,7 @@
 #include "client_data.h"
 #include "platform/stores.h"
 #include "qWebService/hub.h"
+#include "qWebService/worker_table.h"
 #include "tests/support/recording_host.h"
 #include "tests/support/started_host.h"
 #include "tests/support/test_clock.h"
@@ -196,4 +197,18 @@ TEST(HubCore, ReportsRequestsThatWentWrong) {
     EXPECT_EQ(notes.empty() ? "" : notes[0], c.note) << c.type << " " << c.status;
   }
   EXPECT_EQ(core.context.GetCookieString(), "qm_aid=1;");
+}
+
+TEST(WorkerTable, TakesRowsThatCanBeServed) {
+  using Row = WorkerRow<int (*)()>;
+  static constexpr Row kRows[] = {
+      {11, "/first", [] { return 1; }}, {11, "/second", [] { return 2; }},
+      {12, "", [] { return 3; }},       {9, "/below", [] { return 4; }},
+      {20, "/last", [] { return 5; }},  {21, "/above", [] { return 6; }},
+  };
+  const WorkerTable<int (*)()> table({10, 20}, kRows);
+  EXPECT_EQ(table.Find(11)->build(), 1);
+  EXPECT_EQ(table.Find(20)->path, "/last");
+  for (const int id : {9, 12, 21}) EXPECT_EQ(table.Find(id), nullptr) << id;
+  EXPECT_NE(WorkerTable<int (*)()>({10, 20, false}, kRows).Find(12), nullptr);
 }
