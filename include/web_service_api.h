@@ -21,8 +21,10 @@
 #include "web_service_room_api.h"
 #include "web_service_user_api.h"
 
+class IGenericMessageSink;
 class INVWebServiceHostApp;
 class INVWebServiceSink;
+class IQuroLaunchWebSink;
 
 class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
                          public virtual INVWebServiceFactory,
@@ -43,7 +45,9 @@ class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
   virtual int64_t PassThroughSinks(int32_t kind, int64_t value) = 0;
   virtual void SetAccountObject(INVWebServiceHostApp* app) = 0;
   virtual INVWebServiceHostApp* GetAccountObject() = 0;
-  /// Puts the question to that object.
+  virtual void SetHostInterface1(IGenericMessageSink* sink) = 0;
+  virtual void SetHostInterface2(IQuroLaunchWebSink* sink) = 0;
+  /// Puts the question to the account object.
   virtual int ForwardToAccountObject(const CertQuestion& question) = 0;
 
   // The client and the device that it runs on.

@@ -37,6 +37,9 @@ class INVWebServiceSink {
   virtual void OnRequestIssue(const Welm::CStringT& /*url*/, int32_t /*issue*/, uint32_t /*code*/) {
   }
 
+  /// A server has set its flag in the reply to a sign-in (0) or to joining a meeting.
+  virtual void OnReplyFlag(int32_t /*value*/) {}
+
   // The web session.
 
   virtual void OnWebSessionIDChanged(const Welm::CSensitiveStringT& /*id*/) {}

@@ -101,13 +101,16 @@ void CNVWebService::NotifyAppInActive() {
 }
 
 bool CNVWebService::NotifyNetworkStateChanged(uint32_t state, uint32_t /*flag*/) {
-  const bool up = state == 0;
-  if (up) CheckHourlyMark(Welm::Time::Now());
-  for (HubService* service : services) service->NetworkChanged(up);
-  return up;
+  isNetworkUp = state == 0;
+  if (isNetworkUp) CheckHourlyMark(Welm::Time::Now());
+  for (HubService* service : services) service->NetworkChanged(isNetworkUp);
+  return isNetworkUp;
 }
 
 void CNVWebService::OnIdle() {
+  constexpr int kTickEvent = 10;
+  const CWelmPerfTelemetryEventWStack scope("webservice", "CNVWebService::OnIdle",
+                                            {.heartbeat = kTickEvent});
   const Welm::Time now = Welm::Time::Now();
   Welm::QuroWorkerFactory::GetDefaultMessageLoop().Drain();
   CheckHourlyMark(now);

@@ -14,6 +14,8 @@ class HubApi : public virtual INVWebServiceAPI {
   int64_t PassThroughSinks(int32_t kind, int64_t value) override;
   void SetAccountObject(INVWebServiceHostApp* app) override { Context().m_pAppInstance = app; }
   INVWebServiceHostApp* GetAccountObject() override { return Context().m_pAppInstance; }
+  void SetHostInterface1(IGenericMessageSink* sink) override { m_core.messageSink = sink; }
+  void SetHostInterface2(IQuroLaunchWebSink* sink) override { m_core.launchSink = sink; }
   int ForwardToAccountObject(const CertQuestion& question) override;
 
   Text GetPlatformName() override { return "mac"; }

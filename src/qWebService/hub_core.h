@@ -19,6 +19,8 @@
 namespace com::norvane::webapp::proto {
 class Response;
 }
+class IGenericMessageSink;
+class IQuroLaunchWebSink;
 namespace qNet {
 class IUrlRequestClient;
 class IUrlRequestClientInternal;
@@ -40,6 +42,12 @@ struct HubCore : NV_webservice::httprequest::IWebAddresses {
   std::vector<HubService*> services;
   /// In this tick, after the network had changed.
   bool hasProxyDetectionEnded = false;
+
+  bool isNetworkUp = false;  // as the host has last said
+
+  // The host's, and may be missing.
+  IGenericMessageSink* messageSink = nullptr;
+  IQuroLaunchWebSink* launchSink = nullptr;
 
   CLocaldbPassphraseMgr passphrases;
   EventLog events;

@@ -38,6 +38,11 @@ RequestClientSide::RequestClientSide(HubCore& core) : m_core(core), m_client(nul
   core.hostClient = &m_client;
 }
 
+void RequestClientSide::AfterInit() {
+  m_client.NotifyAfterInit();
+  if (IsProxyMandatory()) m_client.WaitForProxyDetection();
+}
+
 // Requests on their way out and back.
 
 bool RequestClientSide::DecorateEmitterRequest(CHttpRequest& request, qBaseEmitter& emitter) {

@@ -11,7 +11,7 @@ class RequestClientSide : public HubService,
  public:
   explicit RequestClientSide(HubCore& core);
 
-  void AfterInit() override { m_client.NotifyAfterInit(); }
+  void AfterInit() override;
   void BeforeTerm() override { m_client.NotifyBeforeTerm(); }
   void OnIdle(Welm::Time) override { m_client.HeartBeat(); }
 

@@ -4,6 +4,7 @@
 #include "httprequest/own_domains.h"
 #include "platform/settings.h"
 #include "platform/stores.h"
+#include "qNet/url_request_client.h"
 #include "qWebService/constants.h"
 #include "qWebService/endpoints.h"
 #include "qWebService/hub_core.h"
@@ -97,10 +98,18 @@ void HubCore::SetServerDomainInfo(int32_t mode, const ServerDomainInfo& info, in
     context.m_logFilesServer = "https://" + info.logDomain;
   }
 
-  if (info.webDomain.empty() || url == previous) return;
-  if (inMeeting && !MayMeetingChooseServer(info.webDomain)) return;
-  context.SetWebServer(url);
-  if (IsToBeRemembered(url, mode, loginKind)) Remember(url, previous, info);
+  // Requests will go there, so their ways are looked up ahead.
+  std::vector<Welm::CStringT> newServers;
+  const Welm::CStringT& chatHost = inMeeting ? info.xmpp : info.xmppDesktop;
+  if (!chatHost.empty()) newServers.push_back("https://" + chatHost);
+
+  const bool isNew = !info.webDomain.empty() && url != previous;
+  if (isNew && (!inMeeting || MayMeetingChooseServer(info.webDomain))) {
+    context.SetWebServer(url);
+    newServers.push_back(url);
+    if (IsToBeRemembered(url, mode, loginKind)) Remember(url, previous, info);
+  }
+  if (client && !newServers.empty()) client->GetProxyManager().AddURLs(newServers);
 }
 
 void HubCore::SetWebDomain(const Welm::CStringT& url) {
