@@ -19,7 +19,7 @@
 
 /// How a request is decorated. The choice stays with the request, for when it is sent again.
 struct HeaderChoice {
-  int32_t identity = 1;       // 0: languages only
+  bool identity = true;       // false: languages only
   int32_t tokenKind = 0;      // 2: the second access key; 6: none; any other: the first
   bool meetingToken = false;  // a typed request that prefers the meeting's access token
   Welm::CStringT language{};  // empty: the client's

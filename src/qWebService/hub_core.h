@@ -42,7 +42,6 @@ struct HubCore : NV_webservice::httprequest::IWebAddresses {
   std::vector<HubService*> services;
   /// In this tick, after the network had changed.
   bool hasProxyDetectionEnded = false;
-
   bool isNetworkUp = false;  // as the host has last said
 
   // The host's, and may be missing.

@@ -33,6 +33,7 @@ void QuroSessionMgr::SetMemo(SessionMemoIndex memo, const Welm::CSensitiveString
 
 void QuroSessionMgr::ResetSessionMemos() {
   for (CQuroSessionMemo& memo : m_memos) memo.Set({}, {});
+  m_signedOut = Welm::Time::Now();
 }
 
 void QuroSessionMgr::OnRequestDone(const CHttpRequest& request) {
@@ -55,7 +56,8 @@ void QuroSessionMgr::PrepareToLeaveAgain(CHttpRequest& request) {
 }
 
 bool QuroSessionMgr::ResendForResultCode(const CHttpRequest& request, int32_t resultCode) {
-  if (!m_core.client) return false;
+  // What one user has asked for must not be done in the name of the next.
+  if (!m_core.client || request.m_createdAt < m_signedOut) return false;
   if (!m_core.client->ShouldResendForResultCode(request.GetRequestID(), resultCode)) return false;
   OnRequestDone(request);
   return true;

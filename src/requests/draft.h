@@ -73,6 +73,7 @@ class Draft {
   Draft& Param(const char* name, DecimalNumber auto number) {
     return Param(name, Welm::CStringT(std::to_string(number)));
   }
+  Draft& ParamIfSet(const char* name, const Welm::CStringT& value) { return Param(name, value); }
   /// A number that is not 0.
   Draft& ParamIfSet(const char* name, DecimalNumber auto number) {
     return number ? Param(name, number) : *this;

@@ -96,7 +96,7 @@ TEST_F(Headers, DependOnTypeTokenKindAndFlags) {
     const char* cookies;  // null: no identity at all
   } kCases[] = {
       {7, 0, {}, "KEY;qak=first;"},
-      {7, 0, {.identity = 0}, nullptr},
+      {7, 0, {.identity = false}, nullptr},
       {7, 0, {.tokenKind = 2}, "KEY;qak=second;"},
       {7, 0, {.tokenKind = 4}, "KEY;qak=first;"},
       {7, 0, {.tokenKind = 6}, "KEY;"},
@@ -180,7 +180,7 @@ TEST_F(Headers, StandOnceWhenARequestIsSentAgain) {
 TEST_F(Headers, NeedSomebodyToAnswerForTheRequest) {
   m_context.m_memos = nullptr;
   CHttpRequest request(7, m_web.Url("/a"), kPost);
-  EXPECT_TRUE(m_context.AddCommonHeaders(request, {.identity = 0}));
+  EXPECT_TRUE(m_context.AddCommonHeaders(request, {.identity = false}));
   EXPECT_FALSE(m_context.AddCommonHeaders(request));
 }
 

@@ -2,9 +2,9 @@
 #include <json/value.h>
 
 #include "qWebService/context_requests.h"
-#include "tests/support/started_host.h"
 #include "tests/httprequest/engine.h"
 #include "tests/support/scripted_proxy.h"
+#include "tests/support/started_host.h"
 #include "tests/support/web_service.h"
 
 namespace {

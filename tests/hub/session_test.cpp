@@ -227,6 +227,18 @@ TEST_F(Session, ARequestWithAnOldIdGoesOutAgain) {
   }
 }
 
+TEST_F(Session, ARequestStaysWithItsUser) {
+  WebService web;
+  web.On("/a", {.body = std::to_string(kOldSession), .delay_ms = 50});
+  core.session.SetMemo(kWebSessionMemo, "first user");
+  core.client->SubmitRequest(Post(core.context, web.Url(), "a", kOrdinary).Finish());
+  core.session.ResetSessionMemos();
+  core.session.SetMemo(kWebSessionMemo, "second user");
+  ASSERT_TRUE(TickUntil([&] { return side.results.size() == 1; }));
+  EXPECT_TRUE(side.results.begin()->first.ends_with(" 201"));
+  EXPECT_EQ(web.Requests().size(), 1u);
+}
+
 TEST_F(Session, ExpiresUnderLoad) {
   constexpr size_t kRequests = 200;
   WebService web;
