@@ -9,6 +9,7 @@
 #include <sstream>
 
 #include "bus_messages.h"
+#include "host/client_stores.h"
 #include "host/module_host.h"
 #include "platform/host.h"
 #include "qWebService/hub_core.h"
@@ -86,6 +87,7 @@ void ShowRequests(INVWebServiceAPI& api, const std::string& service) {
 /// Requests are shown when the address of a service is given, such as "https://127.0.0.1:8443".
 int main(int count, char** arguments) {
   Welm::StartHost(ExampleHost());
+  const ClientStores stores;
 
   Timed("bare dlopen", [] {
     if (void* library = dlopen(MODULE_FILE, RTLD_NOW | RTLD_LOCAL)) dlclose(library);
