@@ -196,6 +196,10 @@ CNVCUrlRequest::Next CNVCUrlRequest::AfterAttempt() const {
   return m_proxy.IsConnectionFailed() ? kRetryNow : kDeliver;
 }
 
+bool CNVCUrlRequest::SharesConnection() const {
+  return m_handle && Info<long>(m_handle.get(), CURLINFO_HTTP_VERSION) == CURL_HTTP_VERSION_2_0;
+}
+
 bool CNVCUrlRequest::Succeeded() const {
   return m_reply.status == 200 || (m_reply.status == 201 && m_info.policy.acceptCreated);
 }

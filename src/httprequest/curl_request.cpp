@@ -68,6 +68,14 @@ CURL* CNVCUrlRequest::Handle() {
   return m_handle.get();
 }
 
+void CNVCUrlRequest::ReleaseHandle() {
+  m_handle.reset();
+  m_formParts.reset();
+  m_headers.reset();
+  m_connectTo.reset();
+  m_body.reset();
+}
+
 void CNVCUrlRequest::SetFixedOptions() {
   CURL* handle = m_handle.get();
   curl_easy_setopt(handle, CURLOPT_PRIVATE, this);

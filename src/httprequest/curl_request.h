@@ -81,9 +81,14 @@ class CNVCUrlRequest {
     m_form.Close();
     m_filesOpened = false;
   }
+  /// Frees all that only a transfer needs, on the thread that filled it: freeing it on another one
+  /// would make both wait for each other's memory.
+  void ReleaseHandle();
   /// The request ends without a reply.
   void Fail(CURLcode reason);
 
+  /// Whether the server answered on a connection that carries several requests at a time.
+  bool SharesConnection() const;
   const ProxyChoice& Proxy() const { return m_proxy; }
   ProxyChoice& Proxy() { return m_proxy; }
   HttpReply& Reply() { return m_reply; }

@@ -111,16 +111,16 @@ void CNVHttpRequestThread::ThreadProc() {
 }
 
 void CNVHttpRequestThread::Wait() {
+  m_sockets.clear();
+  if (m_passAgain) return;
   auto longest = kLongestWait;
   if (!m_taken.empty()) longest = kAskAgainAfter;
-  if (m_passAgain) longest = milliseconds(0);
   if (!m_waiting.IsEmpty()) {
     const auto untilDue = std::chrono::ceil<milliseconds>(m_waiting.NextDue() - Clock::now());
     longest = std::clamp(untilDue, milliseconds(0), longest);
   }
 
   // libcurl doesn't watch the sockets of connections that it only opened.
-  m_sockets.clear();
   for (CHttpRequest* request : m_webSockets) {
     const WebSocketTransport& transport = *request->Transfer().WebSocket();
     const int socket = transport.GetActiveSocket(request->Transfer().Handle());
@@ -187,10 +187,23 @@ void CNVHttpRequestThread::Send(CHttpRequest* request) {
     transfer.Fail(CURLE_UNSUPPORTED_PROTOCOL);
     return m_waiting.Add(request, Clock::now() + kRefusedFor);
   }
-  if (!transfer.Handle() || curl_multi_add_handle(m_multi, transfer.Handle()) != CURLM_OK) {
-    return Refuse(request, CURLE_FAILED_INIT);
+  if (transfer.WebSocket() || m_hosts.Enter(request)) Attach(request);
+}
+
+void CNVHttpRequestThread::Attach(CHttpRequest* request) {
+  CURL* handle = request->Transfer().Handle();
+  if (handle && curl_multi_add_handle(m_multi, handle) == CURLM_OK) {
+    m_running.push_back(request);
+    return;
   }
-  m_running.push_back(request);
+  LeaveHost(request);
+  Refuse(request, CURLE_FAILED_INIT);
+}
+
+void CNVHttpRequestThread::LeaveHost(CHttpRequest* request) {
+  CNVCUrlRequest& transfer = request->Transfer();
+  if (transfer.WebSocket()) return;
+  for (CHttpRequest* next : m_hosts.Leave(request, transfer.SharesConnection())) Attach(next);
 }
 
 void CNVHttpRequestThread::Refuse(CHttpRequest* request, CURLcode reason) {
@@ -241,11 +254,13 @@ void CNVHttpRequestThread::Detach(CHttpRequest* request) {
   }
   Remove(m_running, request);
   Remove(m_webSockets, request);
+  LeaveHost(request);
 }
 
 void CNVHttpRequestThread::Deliver(CHttpRequest* request) {
   const auto finish = [request, &finished = m_around.finished] {
     request->Transfer().Finish();
+    request->Transfer().ReleaseHandle();
     finished.Post(request);
   };
   if (!request->Transfer().IsSlowToFinish() || !m_around.files.Post(finish)) finish();
@@ -254,6 +269,7 @@ void CNVHttpRequestThread::Deliver(CHttpRequest* request) {
 void CNVHttpRequestThread::TakeClosedRequests() {
   if (!m_someClosed.exchange(false)) return;
   std::vector<CHttpRequest*> closed = m_waiting.Take(IsClosed);
+  std::ranges::copy(m_hosts.Take(IsClosed), std::back_inserter(closed));
   for (auto* list : {&m_taken, &m_running, &m_parked}) {
     std::ranges::copy_if(*list, std::back_inserter(closed), IsClosed);
   }

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "httprequest/delayed.h"
+#include "httprequest/host_queues.h"
 #include "httprequest/posted_queue.h"
 #include "httprequest/proxy_questions.h"
 #include "platform/worker.h"
@@ -66,6 +67,8 @@ class CNVHttpRequestThread {
 
   void Begin(CHttpRequest* request);
   void Send(CHttpRequest* request);
+  void Attach(CHttpRequest* request);
+  void LeaveHost(CHttpRequest* request);
   void OnTransferDone(CHttpRequest* request, CURLcode result);
   void Refuse(CHttpRequest* request, CURLcode reason);
   void Detach(CHttpRequest* request);
@@ -88,6 +91,7 @@ class CNVHttpRequestThread {
   std::vector<CHttpRequest*> m_running;  // in the multi handle
   std::vector<CHttpRequest*> m_parked;   // until the user has answered a proxy
   DelayedRequests<Clock::time_point> m_waiting;
+  HostQueues m_hosts;
   CHttpRequest* m_held = nullptr;  // out of the multi handle, yet running
   /// A connection became free. libcurl sets no timer for the requests that waited for it, so the
   /// next pass must not wait.

@@ -346,6 +346,23 @@ TEST(Transfer, TheCurrentTransferCanBeHeld) {
   EXPECT_STREQ(request.GetResponseData(), "hello");
 }
 
+TEST(Transfer, AHostGetsAFewConnectionsAndAllRequests) {
+  WebService web;
+  web.On("/a", {.delay_ms = 5});
+  std::vector<std::unique_ptr<CHttpRequest>> requests;
+  Engine engine;
+  for (int i = 0; i < 100; ++i) {
+    requests.push_back(std::make_unique<CHttpRequest>(7, web.Url("/a"), kGet));
+    engine.runner->AddRequest(requests.back().get(), 1);
+  }
+  engine.runner->CancelRequest(requests.back().get(), 2);  // it still waits for a connection
+  ASSERT_TRUE(engine.TickUntil([&] { return engine.finished.size() == 100; }));
+  EXPECT_EQ(requests.back()->GetCloseReason(), 2);
+  const auto received = web.Requests();
+  EXPECT_EQ(received.size(), 99u);
+  EXPECT_LE(std::ranges::max(received, {}, &ReceivedRequest::connection).connection, 20);
+}
+
 TEST(Transfer, TheEngineCanStopInTheMiddle) {
   WebService web;
   web.On("/silent", {.silent = true});

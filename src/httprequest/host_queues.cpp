@@ -1,0 +1,46 @@
+#include "httprequest/host_queues.h"
+
+#include "httprequest/http_request.h"
+
+namespace NV_webservice::httprequest {
+namespace {
+
+constexpr size_t kOneEach = 20;  // connections that a host gets at most
+constexpr size_t kShared = SIZE_MAX;
+
+/// "https://h:8443" of "https://h:8443/a".
+std::string HostOf(const CHttpRequest& request) {
+  const std::string& url = request.GetURL();
+  const size_t name = url.find("://");
+  return url.substr(0, url.find_first_of("/?#", name == url.npos ? 0 : name + 3));
+}
+
+}  // namespace
+
+bool HostQueues::Enter(CHttpRequest* request) {
+  Host& host = m_hosts.try_emplace(HostOf(*request), Host{kOneEach}).first->second;
+  if (host.running >= host.limit) {
+    host.waiting.push_back(request);
+    return false;
+  }
+  ++host.running;
+  return true;
+}
+
+std::vector<CHttpRequest*> HostQueues::Leave(CHttpRequest* request, bool sharesConnections) {
+  const auto place = m_hosts.find(HostOf(*request));
+  Host& host = place->second;
+  host.limit = sharesConnections ? kShared : kOneEach;
+  --host.running;
+
+  std::vector<CHttpRequest*> next;
+  while (!host.waiting.empty() && host.running < host.limit) {
+    next.push_back(host.waiting.front());
+    host.waiting.pop_front();
+    ++host.running;
+  }
+  if (!host.running && !sharesConnections) m_hosts.erase(place);
+  return next;
+}
+
+}  // namespace NV_webservice::httprequest

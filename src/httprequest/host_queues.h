@@ -1,0 +1,44 @@
+// Holds requests back while their host is busy with as many as it gets at a time. libcurl has such
+// a limit too, but sets up every request that waits again and again, whenever another one ends.
+#pragma once
+
+#include <deque>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+namespace NV_webservice::httprequest {
+
+class CHttpRequest;
+
+class HostQueues {
+ public:
+  /// False: the request waits here until `Leave` gives it back.
+  bool Enter(CHttpRequest* request);
+
+  /// The request's transfer has ended. Returns those that may start now. A host that answers many
+  /// requests on one connection gets them all at once.
+  std::vector<CHttpRequest*> Leave(CHttpRequest* request, bool sharesConnections);
+
+  template <class Wanted>
+  std::vector<CHttpRequest*> Take(const Wanted& wanted) {
+    std::vector<CHttpRequest*> taken;
+    for (auto& [name, host] : m_hosts) {
+      std::erase_if(host.waiting, [&](CHttpRequest* request) {
+        if (wanted(request)) taken.push_back(request);
+        return wanted(request);
+      });
+    }
+    return taken;
+  }
+
+ private:
+  struct Host {
+    size_t limit;
+    size_t running = 0;
+    std::deque<CHttpRequest*> waiting;
+  };
+  std::unordered_map<std::string, Host> m_hosts;  // by scheme, name and port
+};
+
+}  // namespace NV_webservice::httprequest
