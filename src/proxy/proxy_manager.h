@@ -6,6 +6,7 @@
 
 #include "httprequest/proxy_questions.h"
 #include "platform/time.h"
+#include "proxy/proxy_config.h"
 
 namespace Welm {
 class Worker;
@@ -61,10 +62,16 @@ class qNetProxyManager : public NV_webservice::httprequest::IProxyQuestions {
   bool IsDetected() override { return true; }
   /// Whether the settings name a proxy at all.
   virtual bool HasProxyConfig() { return false; }
+  /// What the settings say at this moment. Changes nothing.
+  virtual QuroProxy::ProxyConfig GetCurrentProxyConfig() { return {}; }
   /// The network has changed: what is known doesn't count any more.
   virtual void RequestDetect() {}
   /// A connection failed: detect again, unless that has just been done.
   virtual void ExpireDetectTime() {}
+  /// How often it is done without a reason; 0 or less brings the usual half hour back.
+  virtual void SetDetectInterval(int64_t /*seconds*/) {}
+  virtual void SetProxyMode(int32_t /*mode*/) {}
+  virtual void SetClientProxySettings(const QuroProxy::ClientProxySettings& /*settings*/) {}
   /// URLs whose ways are to be known before anybody asks.
   virtual void AddURLs(const std::vector<Welm::CStringT>& /*urls*/) {}
 

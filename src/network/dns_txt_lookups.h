@@ -1,0 +1,39 @@
+// Looks up the TXT records of domains. The answers come with one of the next idle ticks.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "network/dns_channel.h"
+#include "qWebService/hub_service.h"
+
+struct DnsTxtLookupResult {
+  Welm::CStringT requestId;
+  Welm::CStringT domain;
+  std::vector<Welm::CStringT> records;  // in the order of the answer
+  Welm::CStringT error;                 // empty when all went well
+};
+
+class DnsTxtLookups : public HubService {
+ public:
+  /// Every lookup is answered once, a failed one with its error.
+  using Deliver = std::function<void(const DnsTxtLookupResult&)>;
+  explicit DnsTxtLookups(Deliver deliver) : m_deliver(std::move(deliver)) {}
+
+  void LookUp(const Welm::CStringT& requestId, const Welm::CStringT& domain);
+
+  void OnIdle(Welm::Time now) override;
+  /// Nobody hears of what is still under way.
+  void BeforeTerm() override;
+
+ private:
+  struct Lookup;
+  static void OnDnsTxtLookupDone(void* lookup, int status, int timeouts, unsigned char* answer,
+                                 int length);
+
+  const Deliver m_deliver;
+  std::unique_ptr<DnsChannel> m_channel;  // from the first lookup on
+  int m_open = 0;
+  std::vector<DnsTxtLookupResult> m_results;
+};

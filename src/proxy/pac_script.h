@@ -1,0 +1,43 @@
+// A PAC script: JavaScript that says through which proxies a URL is reached. It comes from the
+// network, so it gets 2 seconds, 16 MiB and nothing but the question.
+#pragma once
+
+#include <memory>
+#include <mutex>
+#include <vector>
+
+#include "proxy/pac_functions.h"
+#include "proxy/proxy_server.h"
+
+namespace QuroProxy {
+
+class PacScript {
+ public:
+  /// Null when the text is no script that answers questions. `stop` ends it wherever it is.
+  static std::unique_ptr<PacScript> Load(const std::string& source, std::stop_token stop);
+
+  /// On any thread, one after the other. False: there was no answer, and `proxies` is unchanged. A
+  /// script that ran out of time once isn't asked again.
+  bool FindProxies(const Welm::CStringT& url, const Welm::CStringT& host,
+                   std::vector<ProxyServerSpec>& proxies);
+
+ private:
+  explicit PacScript(std::stop_token stop) : m_around{{{}, std::move(stop)}} {}
+
+  /// Runs a step that leaves one value on the script's stack.
+  bool Run(duk_safe_call_function step, void* argument);
+
+  struct DestroyHeap {
+    void operator()(duk_context* script) const { duk_destroy_heap(script); }
+  };
+
+  std::mutex m_mutex;
+  PacSurroundings m_around;
+  std::unique_ptr<duk_context, DestroyHeap> m_script;  // its first value is the function to ask
+  bool m_ranOutOfTime = false;
+};
+
+/// "PROXY p:8080; DIRECT". What can't be read is left out, and so are logins.
+std::vector<ProxyServerSpec> ReadPacAnswer(const Welm::CStringT& answer);
+
+}  // namespace QuroProxy

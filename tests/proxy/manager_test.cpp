@@ -1,0 +1,279 @@
+// The proxy provider as the module uses it: when it detects, what it answers, and its logins.
+#include <gmock/gmock.h>
+
+#include "crypto/stored_text.h"
+#include "platform/stores.h"
+#include "proxy/proxy_manager_impl.h"
+#include "tests/support/desktop_proxies.h"
+#include "tests/support/started_host.h"
+#include "tests/support/test_clock.h"
+#include "tests/support/web_service.h"
+
+using namespace NV_webservice::httprequest;
+using QuroProxy::ClientProxySettings;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using Welm::TimeDelta;
+
+namespace {
+
+struct ProxyManager : StartedHost, QuroProxy::IProxyProviderSink {
+  ~ProxyManager() override { proxies.Stop(); }
+
+  int32_t PromptToInputProxyAuth(const Welm::CStringT& host, int32_t port,
+                                 const Welm::CStringT&) override {
+    prompts.push_back(host + ":" + std::to_string(port));
+    return 1;
+  }
+
+  bool TickUntil(const std::function<bool()>& holds) {
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+    while (!holds()) {
+      if (std::chrono::steady_clock::now() > end) return false;
+      proxies.HeartBeat(clock.Now());
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    return true;
+  }
+  bool Detect() {
+    return TickUntil([this] { return proxies.IsDetected(); });
+  }
+  /// Starts with these settings and waits until they are known.
+  void StartWith(const ClientProxySettings& settings) {
+    proxies.SetClientProxySettings(settings);
+    proxies.Start(this);
+    ASSERT_TRUE(Detect());
+  }
+
+  /// "1 p:8080, 0" and so on, in the order of trying.
+  std::string Ways(const Welm::CStringT& url) {
+    std::vector<ProxyInfo> found;
+    const int32_t route = proxies.GetProxiesForURL(url, found);
+    EXPECT_EQ(route, found.empty() ? kNoProxy : kProxiesFound);
+    return Show(found);
+  }
+  static std::string Show(const std::vector<ProxyInfo>& found) {
+    std::string text;
+    for (const ProxyInfo& proxy : found) {
+      if (!text.empty()) text += ", ";
+      text += std::to_string(proxy.type);
+      if (proxy.type) text += " " + proxy.host + ":" + std::to_string(proxy.port);
+      if (!proxy.user.empty()) text += " " + proxy.user + ":" + proxy.password;
+    }
+    return text;
+  }
+
+  /// Where a script lies that begins like this.
+  Welm::CStringT Script(const std::string& body) {
+    web.On("/proxy.pac", {.body = "function FindProxyForURL(url, host) {" + body + "}"});
+    return "http://127.0.0.1:" + std::to_string(web.Port()) + "/proxy.pac";
+  }
+  size_t Fetched() { return web.Requests("/proxy.pac").size(); }
+
+  DesktopProxies desktop;
+  TestClock clock;
+  WebService web;
+  std::vector<std::string> prompts;
+  qNet::qNetProxyMgr_Impl proxies;
+};
+
+TEST_F(ProxyManager, FollowsTheSettings) {
+  struct {
+    ClientProxySettings settings;
+    std::string url, ways;
+  } const cases[] = {
+      {{.named_proxy = "a:1;http=b:2"}, "https://h.test/", "1 a:1, 0"},
+      {{.named_proxy = "http=a:1;socks=b"}, "https://h.test/", "1 a:1, 0"},
+      {{.named_proxy = "socks=b;https=c:3"}, "https://h.test/", "2 b:1080, 0"},
+      {{.named_proxy = "https=c:3"}, "h.test/path", "1 c:3, 0"},
+      {{.named_proxy = "https=c:3"}, "http://h.test/", ""},
+      {{.named_proxy = "ftp=c:3"}, "https://h.test/", ""},
+      {{.named_proxy = "u s:p@l"}, "https://h.test/", "1 l:80 u%20s:p, 0"},
+      {{.named_proxy = "a:1", .bypass_list = "*.test"}, "https://h.test/", ""},
+      {{.named_proxy = "a:1", .bypass_list = "x;10.0.0.0/8"}, "https://10.1.2.3:8443/", ""},
+      {{.named_proxy = "a:1", .bypass_list = "::1"}, "https://[::1]:8443/a", ""},
+      {{.named_proxy = "a:1", .bypass_list = "::1"}, "https://[::2]/", "1 a:1, 0"},
+  };
+  proxies.Start(this);
+  for (const auto& each : cases) {
+    proxies.SetClientProxySettings(each.settings);
+    ASSERT_TRUE(Detect());
+    EXPECT_TRUE(proxies.HasProxyConfig());
+    EXPECT_EQ(Ways(each.url), each.ways) << each.settings.named_proxy << " for " << each.url;
+  }
+}
+
+TEST_F(ProxyManager, EscapesALoginTwiceForThoseWhoWantOneProxy) {
+  StartWith({.named_proxy = "u s:p@a:1"});
+  ProxyInfo proxy;
+  EXPECT_EQ(proxies.GetProxyInfoForURL("https://h.test/", proxy), kProxiesFound);
+  EXPECT_EQ(Show({proxy}), "1 a:1 u%2520s:p");
+}
+
+TEST_F(ProxyManager, AsksAScriptBeforeTheManualRules) {
+  StartWith({.pac_url = Script("switch (host) {"
+                               "  case 'two.test': return 'PROXY p:8080; DIRECT';"
+                               "  case 'direct.test': return 'DIRECT';"
+                               "  case 'first.test': return 'DIRECT; PROXY p:8080';"
+                               "  case 'fails.test': throw 'x';"
+                               "  default: return 'SOCKS s'; }"),
+             .named_proxy = "manual:1",
+             .bypass_list = "bypassed.test"});
+  EXPECT_EQ(Ways("https://two.test/"), "1 p:8080, 0");
+  EXPECT_EQ(Ways("https://direct.test/"), "");
+  EXPECT_EQ(Ways("https://first.test/"), "1 p:8080, 0");
+  EXPECT_EQ(Ways("https://other.test/"), "3 s:1080, 0");
+  EXPECT_EQ(Ways("https://fails.test/"), "1 manual:1, 0");
+  EXPECT_EQ(Ways("https://bypassed.test/"), "");
+  EXPECT_EQ(Fetched(), 1u);
+}
+
+TEST_F(ProxyManager, NeverLetsTheEngineWaitForAScript) {
+  StartWith({.pac_url = Script("var end = Date.now() + 300; while (Date.now() < end) {}"
+                               "return 'PROXY ' + host")});
+  std::vector<ProxyInfo> found;
+  const auto begin = std::chrono::steady_clock::now();
+  EXPECT_EQ(proxies.GetRoute("https://h.test/a", found), kRouteComesLater);
+  EXPECT_EQ(proxies.GetRoute("https://h.test/b", found), kRouteComesLater);
+  EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::milliseconds(250));
+  ASSERT_TRUE(TickUntil([&] { return proxies.GetRoute("https://h.test/a", found) == 1; }));
+  EXPECT_EQ(Show(found), "1 h.test:80, 0");
+  EXPECT_EQ(proxies.GetRoute("https://h.test/b", found), kProxiesFound)
+      << "the script sees no path";
+
+  clock.Advance(TimeDelta::FromSeconds(60));
+  EXPECT_EQ(proxies.GetRoute("https://h.test/b", found), kRouteComesLater);
+}
+
+TEST_F(ProxyManager, KnowsTheWaysOfRegisteredURLsBeforehand) {
+  proxies.AddURLs({"https://early.test", ""});
+  StartWith({.pac_url = Script("return 'PROXY ' + host")});
+  std::vector<ProxyInfo> found;
+  EXPECT_EQ(proxies.GetRoute("https://early.test/", found), kProxiesFound);
+
+  // The first question for a URL is answered at once only when it was expected.
+  int tries = 0;
+  EXPECT_TRUE(TickUntil([&] {
+    const Welm::CStringT url = "https://late" + std::to_string(++tries) + ".test";
+    proxies.AddURLs({url});
+    proxies.HeartBeat(clock.Now());
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    return proxies.GetRoute(url, found) == kProxiesFound;
+  }));
+}
+
+TEST_F(ProxyManager, DetectsWhenItIsTime) {
+  const Welm::CStringT script = Script("");
+  std::atomic<int> fetched = 0;
+  web.On("/proxy.pac", [&](const ReceivedRequest&) {
+    return ScriptedReply{.body = "function FindProxyForURL() { return 'PROXY p" +
+                                 std::to_string(++fetched) + "' }"};
+  });
+  std::vector<ProxyInfo> found;
+  proxies.SetClientProxySettings({.pac_url = script});
+  EXPECT_EQ(proxies.GetProxiesForURL("https://h.test/", found), kNoProxy) << "not started";
+  proxies.Start(this);
+  EXPECT_EQ(proxies.GetProxiesForURL("https://h.test/", found), kDetectionRunning);
+  clock.Advance(TimeDelta::FromMilliseconds(5999));
+  EXPECT_EQ(proxies.GetProxiesForURL("https://h.test/", found), kDetectionRunning);
+  clock.Advance(TimeDelta::FromMilliseconds(1));
+  EXPECT_EQ(proxies.GetProxiesForURL("https://h.test/", found), kNoProxy);
+
+  const auto isKnown = [&](int detection) {
+    return TickUntil(
+        [&] { return Ways("h.test") == "1 p" + std::to_string(detection) + ":80, 0"; });
+  };
+  const auto isNext = [&](int64_t seconds, int detection) {
+    clock.Advance(TimeDelta::FromSeconds(seconds - 1));
+    proxies.HeartBeat(clock.Now());
+    std::this_thread::sleep_for(std::chrono::milliseconds(30));
+    EXPECT_EQ(fetched, detection - 1);
+    EXPECT_TRUE(proxies.IsDetected()) << "what is known stays valid meanwhile";
+    clock.Advance(TimeDelta::FromSeconds(1));
+    return isKnown(detection);
+  };
+  EXPECT_TRUE(isKnown(1));
+  EXPECT_TRUE(isNext(1800, 2));
+  proxies.SetDetectInterval(600);
+  EXPECT_TRUE(isNext(600, 3));
+  proxies.ExpireDetectTime();  // it has just been done
+  EXPECT_TRUE(isNext(600, 4));
+  clock.Advance(TimeDelta::FromSeconds(10));
+  proxies.ExpireDetectTime();
+  EXPECT_TRUE(isKnown(5));
+}
+
+TEST_F(ProxyManager, WhatBeganBeforeTheNetworkChangedDoesNotCount) {
+  const Welm::CStringT script = Script("");
+  std::atomic<bool> isOld = true;
+  web.On("/proxy.pac", [&](const ReceivedRequest&) {
+    const char* const proxy = isOld ? "old" : "new";
+    return ScriptedReply{
+        .body = std::string("function FindProxyForURL() { return 'PROXY ") + proxy + "' }",
+        .delay_ms = 200};
+  });
+  proxies.SetClientProxySettings({.pac_url = script});
+  proxies.Start(this);
+  ASSERT_TRUE(TickUntil([&] { return Fetched() == 1; }));
+  isOld = false;
+  proxies.RequestDetect();
+  ASSERT_TRUE(Detect());
+  EXPECT_EQ(Ways("https://h.test/"), "1 new:80, 0");
+  EXPECT_EQ(Fetched(), 2u);
+}
+
+TEST_F(ProxyManager, StopsInTheMiddleOfEverything) {
+  const Welm::CStringT script = Script("");
+  web.On("/proxy.pac", {.silent = true});
+  proxies.SetClientProxySettings({.pac_url = script});
+  proxies.Start(this);
+  ASSERT_TRUE(TickUntil([&] { return Fetched() == 1; }));
+  proxies.Stop();
+  proxies.Stop();
+  EXPECT_FALSE(proxies.IsDetected());
+
+  web.On("/proxy.pac", {.body = "function FindProxyForURL() { return 'PROXY p' }"});
+  proxies.Start(this);
+  ASSERT_TRUE(Detect());
+  EXPECT_EQ(Ways("https://h.test/"), "1 p:80, 0");
+}
+
+TEST_F(ProxyManager, KeepsLoginsForTheNextStart) {
+  proxies.StoreProxyCredentials({kHttpProxy, "h", 8080, "u", "p"});
+  proxies.StoreProxyCredentials({kHttpProxy, "g", 3128});
+  proxies.StoreProxyCredentials({kHttpProxy, "::1", 1, "a b;c:d/e\x01",
+                                 " ;@:/%41\x01\x01"
+                                 "3B"});
+  proxies.SaveProxyCredentials();
+  const Welm::CStringT stored = Welm::GetQuroAppPropDataApi()->Read("com.quro.proxy.auth");
+  EXPECT_THAT(stored, Not(testing::HasSubstr("8080")));
+  EXPECT_THAT(crypto::DecryptStored(stored), testing::StartsWith("u:p@h:8080;g:3128;"));
+
+  const auto login = [](qNet::qNetProxyMgr_Impl& of, const char* host, int port) {
+    Welm::CStringT user, password;
+    if (!of.GetEscapedProxyCredentials(host, port, user, password)) return std::string("none");
+    return std::string(user + " " + password);
+  };
+  qNet::qNetProxyMgr_Impl next;
+  EXPECT_EQ(login(next, "h", 8080), "none");
+  next.Start(nullptr);
+  EXPECT_EQ(login(next, "h", 8080), "u p");
+  EXPECT_EQ(login(next, "g", 3128), " ");
+  EXPECT_EQ(login(next, "::1", 1), login(proxies, "::1", 1));
+  EXPECT_EQ(login(next, "h", 8081), "none");
+}
+
+TEST_F(ProxyManager, AsksTheUserForALoginInTheNextTick) {
+  proxies.Start(this);
+  proxies.StoreProxyCredentials({kHttpProxy, "h", 8080, "a b", "new;"});
+  EXPECT_EQ(proxies.ProxyAuthFailed("h", 8080, "a%20b", "old"), 1) << "the new one can be tried";
+  std::thread([&] { EXPECT_EQ(proxies.ProxyAuthFailed("h", 8080, "a%20b", "new%3B"), 0); }).join();
+  EXPECT_EQ(proxies.ProxyAuthFailed("other", 1, "", ""), 0);
+  EXPECT_THAT(prompts, IsEmpty());
+  proxies.HeartBeat(clock.Now());
+  EXPECT_THAT(prompts, ElementsAre("h:8080", "other:1"));
+  Welm::CStringT user, password;
+  EXPECT_FALSE(proxies.GetEscapedProxyCredentials("h", 8080, user, password));
+}
+
+}  // namespace

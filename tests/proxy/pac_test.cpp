@@ -1,0 +1,126 @@
+// PAC scripts: what they can ask, what they answer, and how they are kept in bounds.
+#include <gmock/gmock.h>
+
+#include "proxy/pac_script.h"
+#include "tests/support/started_host.h"
+#include "tests/support/test_clock.h"
+
+using namespace QuroProxy;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+std::unique_ptr<PacScript> Load(const std::string& source, std::stop_token stop = {}) {
+  return PacScript::Load(source, stop);
+}
+
+/// What a script with this body answers, in the form of settings: "p:8080 direct://".
+std::string Answer(const std::string& body) {
+  const auto script = Load("function FindProxyForURL(url, host) {" + body + "}");
+  std::vector<ProxyServerSpec> proxies;
+  if (!script || !script->FindProxies("https://h.test/", "h.test", proxies)) return "none";
+  std::string text;
+  for (const auto& proxy : proxies) text += (text.empty() ? "" : " ") + ProxyServerToURI(proxy);
+  return text;
+}
+
+/// Of an expression, as JavaScript writes it.
+std::string Value(const std::string& expression) {
+  const std::string answer = Answer("return 'PROXY v' + String(" + expression + ") + ':1'");
+  return answer.substr(1, answer.rfind(':') - 1);
+}
+
+struct PacScriptTest : StartedHost {};
+
+TEST_F(PacScriptTest, AnswersWithProxiesInTheirOrder) {
+  EXPECT_EQ(Answer("return 'DIRECT; PROXY p:8080;https h ; SOCKS s;SOCKS4 t:9;FTP x; PROXY '"),
+            "direct:// p:8080 https://h:443 socks5://s:1080 socks4://t:9");
+  EXPECT_EQ(Answer("return 'PROXY ann:secret@p:1'"), "p:1");
+  EXPECT_EQ(Answer("return null"), "");
+  EXPECT_EQ(Answer("return url == 'https://h.test/' && host == 'h.test' ? 'PROXY y' : ''"), "y:80");
+  EXPECT_EQ(Answer("throw 'x'"), "none");
+  EXPECT_EQ(Load("function Other() {}"), nullptr);
+  EXPECT_EQ(Load("<html>"), nullptr);
+  EXPECT_NE(Load("// gr\xFC\xDF Gott\nfunction FindProxyForURL() {}"), nullptr);
+}
+
+TEST_F(PacScriptTest, HasTheStandardFunctions) {
+  const TestClock clock(Welm::Time::FromTimeT(1800000000));  // Friday, 15 January 2027, 8:00 GMT
+  struct {
+    std::string expression, value;
+  } const cases[] = {
+      {"isPlainHostName('h')", "true"},
+      {"isPlainHostName('h.test')", "false"},
+      {"dnsDomainIs('www.h.test', '.h.test')", "true"},
+      {"dnsDomainIs('h.test', 'www.h.test')", "false"},
+      {"localHostOrDomainIs('www', 'www.h.test')", "true"},
+      {"localHostOrDomainIs('www.x.test', 'www.h.test')", "false"},
+      {"dnsDomainLevels('a.b.c')", "2"},
+      {"shExpMatch('http://h/a/b.html', '*/a/?.html')", "true"},
+      {"shExpMatch('http://h/a/b.html', '*/a')", "false"},
+      {"shExpMatch('aab', '*ab*')", "true"},
+      {"isInNet('10.1.2.3', '10.0.0.0', '255.0.0.0')", "true"},
+      {"isInNet('11.1.2.3', '10.0.0.0', '255.0.0.0')", "false"},
+      {"isInNet('localhost', '127.0.0.0', '255.0.0.0')", "true"},
+      {"isResolvable('localhost')", "true"},
+      {"dnsResolve('127.0.0.2')", "127.0.0.2"},
+      {"/^\\d+\\.\\d+\\.\\d+\\.\\d+$/.test(myIpAddress())", "true"},
+      {"weekdayRange('FRI', 'GMT')", "true"},
+      {"weekdayRange('MON', 'THU', 'GMT')", "false"},
+      {"weekdayRange('FRI', 'MON', 'GMT')", "true"},
+      {"weekdayRange('XYZ', 'GMT')", "false"},
+      {"dateRange(15, 'GMT')", "true"},
+      {"dateRange('DEC', 'JAN', 'GMT')", "true"},
+      {"dateRange(15, 'JAN', 'GMT')", "true"},
+      {"dateRange(16, 'JAN', 'GMT')", "false"},
+      {"dateRange(1, 'JUN', 14, 'JAN', 'GMT')", "false"},
+      {"dateRange(1, 'JAN', 2027, 15, 'JAN', 2027, 'GMT')", "true"},
+      {"dateRange(2028, 2029, 'GMT')", "false"},
+      {"timeRange(8, 'GMT')", "true"},
+      {"timeRange(9, 17, 'GMT')", "false"},
+      {"timeRange(22, 0, 8, 0, 'GMT')", "true"},
+      {"timeRange(7, 0, 0, 7, 59, 59, 'GMT')", "false"},
+      {"timeRange()", "false"},
+  };
+  for (const auto& [expression, value] : cases) EXPECT_EQ(Value(expression), value) << expression;
+}
+
+TEST_F(PacScriptTest, EndsInTime) {
+  for (const std::string body : {
+           "while (true) { try { while (true) {} } catch (e) {} }",
+           "var evil = /(a|aa)+$/; while (true) { try { evil.test(Array(50).join('a') + 'b') } "
+           "catch (e) {} }",
+       }) {
+    const auto script = Load("function FindProxyForURL(url) { if (url == 'x') {" + body + "} }");
+    std::vector<ProxyServerSpec> proxies(1);
+    EXPECT_TRUE(script->FindProxies("y", "", proxies));
+    const auto begin = std::chrono::steady_clock::now();
+    EXPECT_FALSE(script->FindProxies("x", "", proxies)) << body;
+    EXPECT_FALSE(script->FindProxies("y", "", proxies)) << "it must not be asked again";
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(5)) << body;
+  }
+}
+
+TEST_F(PacScriptTest, GetsNoMoreThanItsMemory) {
+  const auto script = Load(
+      "function FindProxyForURL(url) { var s = 'x'; while (url == 'x') s += s; return 'PROXY p' }");
+  std::vector<ProxyServerSpec> proxies;
+  EXPECT_FALSE(script->FindProxies("x", "", proxies));
+  EXPECT_THAT(proxies, IsEmpty());
+  EXPECT_TRUE(script->FindProxies("y", "", proxies));
+  EXPECT_THAT(proxies, testing::SizeIs(1));
+}
+
+TEST_F(PacScriptTest, CanBeStopped) {
+  std::stop_source stop;
+  const auto script = Load("function FindProxyForURL() { while (true) {} }", stop.get_token());
+  std::thread stopping([&] { stop.request_stop(); });
+  std::vector<ProxyServerSpec> proxies;
+  const auto begin = std::chrono::steady_clock::now();
+  EXPECT_FALSE(script->FindProxies("x", "", proxies));
+  EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(1));
+  stopping.join();
+}
+
+}  // namespace
