@@ -57,7 +57,7 @@ CURLcode Fetch(const Welm::CStringT& url, const Deadline& deadline, std::string&
   const std::unique_ptr<CURL, CurlFree> owner(curl_easy_init());
   CURL* const handle = owner.get();
   if (!handle) return CURLE_FAILED_INIT;
-  tls.Configure(handle, url, {}, false);
+  tls.Configure(handle, {}, false);
   curl_easy_setopt(handle, CURLOPT_URL, url.c_str());
   curl_easy_setopt(handle, CURLOPT_PROTOCOLS_STR, "http,https,file");
   curl_easy_setopt(handle, CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
@@ -73,7 +73,7 @@ CURLcode Fetch(const Welm::CStringT& url, const Deadline& deadline, std::string&
   curl_easy_setopt(handle, CURLOPT_XFERINFOFUNCTION, IsOver);
   curl_easy_setopt(handle, CURLOPT_XFERINFODATA, &deadline);
   curl_easy_setopt(handle, CURLOPT_NOPROGRESS, 0L);
-  return curl_easy_perform(handle);
+  return CURLcode(tls.ResultOf(curl_easy_perform(handle)));
 }
 
 }  // namespace

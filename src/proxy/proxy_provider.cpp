@@ -161,9 +161,14 @@ void ProxyProvider::SetDetectInterval(int64_t seconds) {
 }
 
 void ProxyProvider::AddURLs(const std::vector<Welm::CStringT>& urls) {
+  constexpr size_t kMostURLs = 500;
   std::lock_guard lock(m_mutex);
   for (const Welm::CStringT& url : urls) {
-    if (!url.empty()) m_hasNewURLs |= m_urls.insert(url).second;
+    // Different paths on one server have the same way.
+    const Welm::CStringT shown = UrlTarget(url).shown;
+    if (shown.empty()) continue;
+    if (m_urls.size() >= kMostURLs) m_urls.clear();
+    m_hasNewURLs |= m_urls.insert(shown).second;
   }
 }
 

@@ -9,7 +9,11 @@
 
 class DesktopProxies {
  public:
-  DesktopProxies() { ClearVariables(); }
+  /// Comes before the first look at such settings in this process.
+  DesktopProxies() {
+    setenv("GSETTINGS_BACKEND", "memory", 1);
+    ClearVariables();
+  }
   ~DesktopProxies() {
     for (auto& [id, settings] : Opened()) {
       for (const char* key : {"mode", "autoconfig-url", "ignore-hosts"}) {
@@ -47,7 +51,6 @@ class DesktopProxies {
     return settings;
   }
   static GSettings* Open(const std::string& id) {
-    setenv("GSETTINGS_BACKEND", "memory", 1);
     GSettings*& settings = Opened()[id];
     if (!settings) settings = g_settings_new(id.c_str());
     return settings;
