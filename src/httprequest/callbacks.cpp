@@ -74,7 +74,7 @@ int CNVCUrlRequest::BeforeSending(void* request, char*, char*, int, int) {
     self->m_stopRetrying = true;
     return CURL_PREREQFUNC_ABORT;
   }
-  const bool isVerified = self->m_info.url.starts_with("https:");
+  const bool isVerified = IsHttps(self->m_info.url);
   if (isVerified && TraitsOf(self->m_request.m_type).endsAfterCertificate) {
     constexpr int32_t kCertificateAccepted = 1;
     self->Close(kCertificateAccepted);

@@ -6,6 +6,7 @@
 #include "httprequest/http_request.h"
 #include "httprequest/transfer_log.h"
 #include "httprequest/uploaded_logs.h"
+#include "httprequest/url_parts.h"
 #include "platform/log.h"
 
 namespace NV_webservice::httprequest {
@@ -132,7 +133,7 @@ void CNVCUrlRequest::JudgeProxy() {
   m_proxy.Judge(
       {.status = status,
        .connectStatus = Info<long>(handle, CURLINFO_HTTP_CONNECTCODE),
-       .throughTunnel = isSocks || m_info.url.starts_with("https:"),
+       .throughTunnel = isSocks || IsHttps(m_info.url),
        .requestLeft = m_requestLeft,
        .mayRepeat = !isPost,
        .asksForProxyLogin = !FindHeaders(m_reply.headerLines, "Proxy-Authenticate").empty(),

@@ -62,7 +62,8 @@ CNVHttpRequestRunner::CNVHttpRequestRunner(const Neighbours& neighbours)
 
 CNVHttpRequestRunner::~CNVHttpRequestRunner() {
   if (m_worker) m_worker->Stop();
-  m_files.Stop();
+  m_files.Stop();  // what it still does may wake the worker
+  m_worker.reset();
   if (m_neighbours.transfers) m_neighbours.transfers->Shutdown();
 }
 

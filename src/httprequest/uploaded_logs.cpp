@@ -40,16 +40,17 @@ void MarkUploadedLogs(const std::vector<Welm::CStringT>& paths) {
   const auto renamedOnly = Welm::DeploymentList("log_upload", "other_names");
 
   for (const Welm::CStringT& path : paths) {
-    if (path.empty()) continue;
-    const auto contains = [&](const Welm::CStringT& prefix) {
-      return !prefix.empty() && path.find(prefix) != std::string::npos;
+    const size_t name = path.rfind('/') + 1;
+    const auto isNamed = [&](const Welm::CStringT& prefix) {
+      return !prefix.empty() && path.find(prefix, name) != path.npos;
     };
-    if (contains(memoryLog) || std::ranges::any_of(prefixes, contains)) AddToHistory(path);
+    if (isNamed(memoryLog) || std::ranges::any_of(prefixes, isNamed)) AddToHistory(path);
 
-    std::string sent = path;
+    std::string sent = path.substr(name);
     ReplaceAll(sent, memoryLog, "memlog_file_sent_");
     for (const auto& prefix : prefixes) ReplaceAll(sent, prefix, "log_file_sent_");
-    for (const auto& name : renamedOnly) ReplaceAll(sent, name, "log_file_sent_");
+    for (const auto& each : renamedOnly) ReplaceAll(sent, each, "log_file_sent_");
+    sent.insert(0, path, 0, name);
     if (sent != path && !Welm::Files().Rename(path, sent)) {
       Welm::Log(Welm::LogLevel::Warning, "[MarkUploadedLogs] a sent log keeps its name: ", path);
     }

@@ -1,6 +1,7 @@
 #include "httprequest/url_parts.h"
 
 #include <curl/curl.h>
+#include <strings.h>
 
 #include <algorithm>
 #include <memory>
@@ -45,6 +46,10 @@ bool SplitURL(const Welm::CStringT& url, Welm::CStringT& scheme, Welm::CStringT&
   TakePart(parsed.get(), CURLUPART_PATH, fullPath);
   if (!fullPath.empty()) path = fullPath.substr(fullPath.front() == '/');
   return true;
+}
+
+bool IsHttps(const Welm::CStringT& url) {
+  return strncasecmp(url.c_str(), "https:", 6) == 0;
 }
 
 bool IsQuroServiceUrl(const Welm::CStringT& url) {

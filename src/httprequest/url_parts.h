@@ -13,6 +13,9 @@ bool SplitURL(const Welm::CStringT& url, Welm::CStringT& scheme, Welm::CStringT&
 /// Whether the host is that domain or lies below it. Case matters.
 bool IsSameOrBelow(std::string_view host, std::string_view domain);
 
+/// Whether the URL asks for TLS.
+bool IsHttps(const Welm::CStringT& url);
+
 /// Whether a request to this URL reaches one of the product's own servers.
 bool IsQuroServiceUrl(const Welm::CStringT& url);
 

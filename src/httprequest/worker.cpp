@@ -36,6 +36,11 @@ void Remove(std::vector<CHttpRequest*>& list, CHttpRequest* request) {
 
 CNVHttpRequestThread::~CNVHttpRequestThread() {
   Stop();
+  for (CHttpRequest* request : m_running) {
+    curl_multi_remove_handle(m_multi, request->Transfer().Handle());
+    if (WebSocketTransport* webSocket = request->Transfer().WebSocket()) webSocket->End();
+  }
+  curl_multi_cleanup(m_multi);
 }
 
 bool CNVHttpRequestThread::Start() {
@@ -54,16 +59,9 @@ bool CNVHttpRequestThread::Start() {
 
 void CNVHttpRequestThread::Stop() {
   m_stop = true;
-  if (m_thread.joinable()) {
-    Wake();
-    m_thread.join();
-  }
-  for (CHttpRequest* request : m_running) {
-    curl_multi_remove_handle(m_multi, request->Transfer().Handle());
-    if (WebSocketTransport* webSocket = request->Transfer().WebSocket()) webSocket->End();
-  }
-  m_running.clear();
-  if (m_multi) curl_multi_cleanup(std::exchange(m_multi, nullptr));
+  if (!m_thread.joinable()) return;
+  Wake();
+  m_thread.join();
 }
 
 void CNVHttpRequestThread::Wake() {
