@@ -1,6 +1,7 @@
-// uses: httprequest test_support
-// The engine against a bare libcurl multi loop: rounds of both take turns in one run, against the
-// same server, which is a process of its own. Ratios are engine to bare loop.
+// uses: qNet test_support
+// The engine, alone and behind the request client, against a bare libcurl multi loop: rounds of
+// both take turns in one run, against the same server, which is a process of its own. Ratios are to
+// the bare loop.
 #include <curl/curl.h>
 #include <sys/resource.h>
 
@@ -12,6 +13,7 @@
 #include "httprequest/http_request.h"
 #include "httprequest/runner.h"
 #include "platform/log.h"
+#include "qNet/client.h"
 #include "tests/support/file_server.h"
 
 using namespace NV_webservice::httprequest;
@@ -127,14 +129,48 @@ class EngineLoop : INVHttpRequestRunnerSink {
   CNVHttpRequestRunner m_runner{{.sink = this}};
 };
 
+/// The same as the module does it: submissions and ticks of the client.
+class ClientLoop : qNet::IUrlRequestClientInternalSink, qNet::IUrlRequestSink {
+ public:
+  ClientLoop() {
+    m_client.SetInternalSink(this);
+    m_client.SetUrlRequestSink(this);
+    m_client.NotifyAfterInit();
+  }
+
+  void Run(const std::string& url) {
+    int started = 0;
+    m_done = 0;
+    while (m_done < kRequests) {
+      for (; started < kRequests && started - m_done < kInFlight; ++started) {
+        Require(m_client.SubmitRequest(std::make_unique<CHttpRequest>(7, url, kGet), 1));
+      }
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+      m_client.HeartBeat();
+    }
+  }
+
+ private:
+  bool RequestDone(CHttpRequest& request, bool) override {
+    Require(request.GetHttpStatus() == 200 && request.GetResponseDataSize() == kReply);
+    ++m_done;
+    return true;
+  }
+  bool GetSSLVerifyInfo(SSLVerifyInfo&, int32_t) override { return true; }
+
+  int m_done = 0;
+  qNet::UrlRequestClient m_client{nullptr};
+};
+
 double Median(std::vector<double> values) {
   std::ranges::sort(values);
   return values[values.size() / 2];
 }
 
+template <class Loop>
 void Compare(const char* name, Welm::LogLevel level, const std::string& url) {
   BareLoop bare;
-  EngineLoop engine;
+  Loop engine;
   std::vector<double> throughput, cpu;
   Welm::SetLogLevel(level);
   for (int i = 0; i <= kPairs; ++i) {
@@ -158,7 +194,10 @@ int main() {
   std::ofstream(server.Files() / "small", std::ios::binary) << std::string(kReply, 'x');
   for (bool tls : {true, false}) {
     std::cout << (tls ? "HTTPS\n" : "HTTP\n");
-    Compare("Log at WARNING", Welm::LogLevel::Warning, server.Url("small", tls));
-    Compare("Every line logged", Welm::LogLevel::Info, server.Url("small", tls));
+    const std::string url = server.Url("small", tls);
+    Compare<EngineLoop>("Engine, log at WARNING", Welm::LogLevel::Warning, url);
+    Compare<EngineLoop>("Engine, every line logged", Welm::LogLevel::Info, url);
+    Compare<ClientLoop>("Client, log at WARNING", Welm::LogLevel::Warning, url);
+    Compare<ClientLoop>("Client, every line logged", Welm::LogLevel::Info, url);
   }
 }
