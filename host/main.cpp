@@ -11,6 +11,7 @@
 #include "bus_messages.h"
 #include "host/client_stores.h"
 #include "host/module_host.h"
+#include "host/module_request.h"
 #include "platform/host.h"
 #include "qWebService/hub_core.h"
 #include "requests/draft.h"
@@ -106,7 +107,11 @@ int main(int count, char** arguments) {
   printf("platform %s\n", api->GetPlatformName().c_str());
   printf("event    %s\n", TelemetryEvent(*module).c_str());
 
-  if (count > 1) ShowRequests(*api, arguments[1]);
+  if (count > 1) {
+    ShowRequests(*api, arguments[1]);
+    const std::string reply = AskThroughModule(*module, arguments[1] + std::string("/echo"));
+    PrintHeaders("the reply to a request that the host has worded", reply);
+  }
 
   Timed("tick", [&] { module->Tick(); });
   Timed("stop", [&] {
