@@ -49,6 +49,18 @@ class UrlRequestClient : public IUrlRequestClient,
   void UserInputUsernamePasswordForProxy(const Welm::CStringT& host, int32_t port,
                                          const Welm::CStringT& user, const Welm::CStringT& password,
                                          int32_t cancel, int32_t save) override;
+  void AddProxyDetectURLs(const std::vector<Welm::CStringT>& urls) override {
+    m_proxies->AddURLs(urls);
+  }
+  int32_t GetProxyInfoForURL(const Welm::CStringT& url,
+                             qNetProxyManager::ProxyInfo& proxy) override {
+    return m_proxies->GetProxyInfoForURL(url, proxy);
+  }
+  int32_t GetProxiesForURL(const Welm::CStringT& url,
+                           std::vector<qNetProxyManager::ProxyInfo>& proxies) override {
+    return m_proxies->GetProxiesForURL(url, proxies);
+  }
+  int32_t IsProxyDetected() override { return m_proxies->IsDetected(); }
 
   // IUrlRequestClientInternal
   void SetInternalSink(IUrlRequestClientInternalSink* sink) override;

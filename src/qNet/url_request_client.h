@@ -61,6 +61,15 @@ class IUrlRequestClient : public IUrlRequestRunner {
                                                  const Welm::CStringT& user,
                                                  const Welm::CStringT& password, int32_t cancel,
                                                  int32_t save) = 0;
+
+  // What the proxy provider knows; its header describes these.
+
+  virtual void AddProxyDetectURLs(const std::vector<Welm::CStringT>& urls) = 0;
+  virtual int32_t GetProxyInfoForURL(const Welm::CStringT& url,
+                                     qNetProxyManager::ProxyInfo& proxy) = 0;
+  virtual int32_t GetProxiesForURL(const Welm::CStringT& url,
+                                   std::vector<qNetProxyManager::ProxyInfo>& proxies) = 0;
+  virtual int32_t IsProxyDetected() = 0;
 };
 
 /// The same client as the hub and its areas see it.

@@ -33,6 +33,10 @@ struct RecordingHub : qNet::IUrlRequestClientInternalSink,
   bool CheckRequestTimeout(const CHttpRequest& request, Welm::Time now) override {
     return limit && request.IsReadyToSend() && (now - request.m_createdAt).InSeconds() >= limit;
   }
+  bool OnRequestDropped(CHttpRequest&, const Welm::CStringT& id) override {
+    dropped.push_back(id);
+    return false;
+  }
   void ReleaseRequestResources(CHttpRequest&) override { ++released; }
   void AddTrustedCertificate(const Welm::CStringT& list) override { trusted.push_back(list); }
 
@@ -45,7 +49,7 @@ struct RecordingHub : qNet::IUrlRequestClientInternalSink,
   Welm::CStringT GetRaceAlternateURL(int32_t, int32_t) override { return alternate; }
   bool IsProxyMandatory() override { return proxyMandatory; }
 
-  std::vector<std::string> done, bodies;
+  std::vector<std::string> done, bodies, dropped;
   int64_t limit = 0;  // seconds that a request may take
   int released = 0;
   std::vector<std::string> trusted;

@@ -1,7 +1,12 @@
 // Requests from submission to delivery.
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <json/value.h>
+#include <openssl/pem.h>
+#include <openssl/rsa.h>
 
+#include "include/downloading_progress.h"
+#include "platform/deployment.h"
 #include "tests/qnet/client_fixture.h"
 #include "tests/support/web_service.h"
 
@@ -112,6 +117,68 @@ TEST_F(UrlRequestClient, StoppedItRefusesAndTellsTheHubWhatIsLost) {
   both.NotifyAfterInit();
   EXPECT_EQ(client.SubmitRequest(Request(web.Url("/again"))), 1);
   EXPECT_TRUE(TickUntil([&] { return !hub.done.empty(); }));
+}
+
+TEST_F(UrlRequestClient, ReportsProgressFiveTimesASecond) {
+  struct Progress : IQPAdvDownloadingProgress {
+    int32_t OnProgress(const Welm::CStringT&, double, double) override { return ++ticks; }
+    int32_t OnPartProgress(const Welm::CStringT&, double total, double now) override {
+      EXPECT_EQ(total, 1000);
+      EXPECT_EQ(now, 500);
+      return ++parts;
+    }
+    int ticks = 0, parts = 0;
+  } progress;
+  LoopbackServer half({}, [](Stream& stream) {
+    char request[2000];
+    stream.Read(request, sizeof request);
+    stream.Write("HTTP/1.1 200 OK\r\nContent-Length: 1000\r\n\r\n" + std::string(500, 'x'));
+    stream.Pause(-1);
+  });
+  auto request = Request("https://127.0.0.1:" + std::to_string(half.Port()));
+  const Welm::CStringT id = request->GetRequestID();
+  request->SetProgressSink(&progress);
+  Pass(0);
+  client.SubmitRequest(std::move(request));
+  ASSERT_TRUE(TickUntil([&] { return progress.ticks > 0 && progress.parts > 0; }));
+  const int before = progress.parts;
+  Tick(5);
+  EXPECT_EQ(progress.parts, before);
+  Pass(1);
+  Tick(5);
+  EXPECT_EQ(progress.parts, before + 1);
+  host.CancelRequest(id, 1);
+  Pass(1);
+  Tick();
+  EXPECT_EQ(progress.parts, before + 1);
+}
+
+TEST_F(UrlRequestClient, WithoutAHubOwnServersStillGetASessionKey) {
+  EVP_PKEY* const pair = EVP_RSA_gen(2048);
+  BIO* const pem = BIO_new(BIO_s_mem());
+  PEM_write_bio_PUBKEY(pem, pair);
+  char* text = nullptr;
+  const long length = BIO_get_mem_data(pem, &text);
+  Json::Value deployment;
+  deployment["session_keys"]["development"] = std::string(text, size_t(length));
+  deployment["domains"]["development"].append("localhost");
+  Welm::SetDeploymentForTesting(deployment.toStyledString());
+  BIO_free(pem);
+  EVP_PKEY_free(pair);
+
+  client.SetInternalSink(nullptr);
+  web.On("", ScriptedReply{});
+  const auto send = [&](const std::string& host, int32_t flags) {
+    auto request = Request("https://" + host + ":" + std::to_string(web.Port()));
+    request->SetHeaderFlags(flags);
+    client.AddPendingRequest(std::move(request), qNet::kForNextTick);
+    TickUntil([&, before = web.Requests().size()] { return web.Requests().size() > before; });
+    return web.Requests().back().Header("Cookie");
+  };
+  EXPECT_THAT(send("localhost", 1), testing::StartsWith("QM-SESS-KEY="));
+  EXPECT_EQ(send("localhost", 0), "");
+  EXPECT_EQ(send("127.0.0.1", 1), "");
+  Welm::SetDeploymentForTesting("{}");
 }
 
 // Requests that wait.

@@ -56,6 +56,7 @@ struct RacingEmitter : Emitter<qConnectionPKEmitter> {
     m_raceOptions = {.alternateRegion = true};
   }
   void OnRaceRequestDropped(CHttpRequest&) override { log.push_back("dropped"); }
+  void RaceOnlyThroughProxy() { m_raceOptions = {.throughProxy = true}; }
 };
 
 struct Emitters : testing::Test, ClientFixture {
@@ -190,6 +191,22 @@ TEST_F(Emitters, ALateCallIsGivenUp) {
   Tick();
   EXPECT_THAT(log, ElementsAre("failure 4", "answer 0", "gone"));
   EXPECT_EQ(call->m_resultCode, 5003);
+}
+
+TEST_F(Emitters, ARaceMayEndWithThePartThatFoundNoProxy) {
+  factory.Add(kRacing, [](auto entity) {
+    auto emitter = std::make_unique<RacingEmitter>(entity);
+    emitter->RaceOnlyThroughProxy();
+    return emitter;
+  });
+  const auto call = std::make_shared<Call>(log, "https://127.0.0.1:1/ok", kRacing);
+  EXPECT_EQ(host.SendRequestEntity(call), 1);
+  TickFor(50);
+  EXPECT_THAT(log, ElementsAre("dropped", "gone"));
+  Pass(12);
+  Tick();
+  EXPECT_THAT(log, ElementsAre("dropped", "gone", "failure 9", "failure 10", "answer 0", "gone"));
+  EXPECT_THAT(hub.dropped, ElementsAre(call->m_requestId));
 }
 
 TEST_F(Emitters, OfARaceTheCallerHearsOnce) {
