@@ -250,6 +250,7 @@ void UrlRequestClient::AddPendingRequest(RequestPtr request, WaitKind kind) {
 
 void UrlRequestClient::FlushPendingRequests(WaitKind kind, bool deliver,
                                             const std::function<bool(CHttpRequest&)>& filter) {
+  if (!m_parked.HasRequests(kind)) return;  // asked with every tick
   for (RequestPtr& request : m_parked.TakeRequests(kind, GetCurrentAccountId())) {
     if (filter && !filter(*request)) {
       AddPendingRequest(std::move(request), kind);

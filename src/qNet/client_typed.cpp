@@ -89,6 +89,7 @@ void UrlRequestClient::AddWaitingTypedRequest(BaseRequest& typed, WaitKind kind)
 }
 
 int32_t UrlRequestClient::FlushWaitingTypedRequests(bool resubmit) {
+  if (!m_parkedTyped.HasRequests(kForSession)) return 0;  // asked with every tick
   return m_parkedTyped.Flush(kForSession, resubmit, GetCurrentAccountId());
 }
 

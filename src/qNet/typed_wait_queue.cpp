@@ -61,8 +61,13 @@ void TypedRequestWaitQueue::CancelAll() {
   m_attempts.clear();
 }
 
+bool TypedRequestWaitQueue::HasRequests(int32_t kind) const {
+  const auto waiting = m_kinds.find(kind);
+  return waiting != m_kinds.end() && !waiting->second.empty();
+}
+
 bool TypedRequestWaitQueue::Flush(int32_t kind, bool resubmit, const Welm::CStringT& accountKey) {
-  if (m_kinds[kind].empty()) return false;
+  if (!HasRequests(kind)) return false;
   if (UpdateAccountKey(accountKey)) {
     CancelAll();
     return false;

@@ -15,6 +15,7 @@ class TypedRequestWaitQueue {
   void Add(BaseRequest& typed, int32_t kind, const Welm::CStringT& accountKey);
   /// False when it doesn't wait. It isn't told.
   bool Remove(const Welm::CStringT& requestId);
+  bool HasRequests(int32_t kind) const;
   /// False when none of that kind waits for this account.
   bool Flush(int32_t kind, bool resubmit, const Welm::CStringT& accountKey);
 
