@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <memory>
 #include <vector>
 
@@ -103,6 +104,21 @@ class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
   virtual int GetCollectionOption(int32_t channel, MonitorLogCollectorConfig& option) = 0;
   virtual int SetCollectionOption(int32_t channel, const MonitorLogCollectorConfig& option) = 0;
   virtual int32_t SetStandaloneCollectionOption(const MonitorLogCollectorConfig& option) = 0;
+
+  // The monitor log, and which telemetry events are collected.
+
+  /// Logs what has these numbers, with texts by their keys. False when it isn't wanted.
+  virtual bool LogMonitorEvent(int32_t clientType, int32_t location, int32_t event,
+                               int32_t subEvent, const std::map<int32_t, Text>& values) = 0;
+
+  /// False when none is stored.
+  virtual bool GetTelemetrySamplingVersion(Text& version) = 0;
+  virtual bool GetTelemetrySamplingAccountType(int32_t& accountType) = 0;
+  /// What one process gives another. False when there is none.
+  virtual bool GetTelemetrySamplingConfig(Text& config) = 0;
+  /// False when it changes nothing. With `keep` it replaces none that is there.
+  virtual bool UpdateTelemetrySamplingConfig(const Text& config, int32_t keep) = 0;
+  virtual bool UpdateTelemetrySamplingConfigEx(const Text& config, int32_t save, int32_t force) = 0;
 
   // The web session.
 

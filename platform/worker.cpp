@@ -1,5 +1,6 @@
 #include "platform/worker.h"
 
+#include <future>
 #include <system_error>
 
 namespace Welm {
@@ -48,6 +49,11 @@ bool Worker::Post(std::function<void()> work, std::function<void()> done, Messag
   }
   m_changed.notify_one();
   return true;
+}
+
+void Worker::Wait() {
+  std::promise<void> reached;
+  if (Post([&reached] { reached.set_value(); })) reached.get_future().wait();
 }
 
 void Worker::Run() {

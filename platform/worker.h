@@ -36,6 +36,8 @@ class Worker {
   /// neither is called, when the worker doesn't run.
   bool Post(std::function<void()> work, std::function<void()> done = {},
             MessageLoop* loop = nullptr);
+  /// Until everything posted before is done.
+  void Wait();
 
  private:
   struct Job {

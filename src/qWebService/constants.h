@@ -100,13 +100,6 @@ constexpr char g_MqttResultKeySrcId[] = "mqtt_result_key_src_id";
 constexpr char g_MqttResultKeyData[] = "mqtt_result_key_data";
 constexpr char g_MqttResultKeyTopic[] = "mqtt_result_key_topic";
 
-/// What the monitor log keeps when nobody has configured it.
-constexpr char g_DefaultMonitorLogConfig[] =
-    R"({ "records":[ {"type": "Clips","location" : "Recorder","event" : "Clips_Record"},)"
-    R"({"type": "Clips","location" : "Recorder","event" : "SendLogs"}, )"
-    R"({"type": "Chat","location" : "ChatTelemetries","event" : "ChatTelemetries"} ]})";
-static_assert(sizeof g_DefaultMonitorLogConfig == 223 + 1);
-
 /// The tabs of the client that a web link can open.
 constexpr const char* g_AppTabNames[] = {
     "home",     "meetings", "clips", "phone",      "mail",    "calendar",

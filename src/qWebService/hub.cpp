@@ -18,13 +18,14 @@ CNVWebService::CNVWebService()
       HubApi(static_cast<HubCore&>(*this)),
       Links(static_cast<HubCore&>(*this)),
       ModuleRequests(static_cast<HubCore&>(*this)),
+      MonitorLogApi(static_cast<HubCore&>(*this)),
       m_requestClient(*this),
       m_clientLogs(*this) {
   constexpr uint64_t kFirstCapabilities = 0x73318A97534057B7;
   qNetUtils_InitDefaultClientCap(DefaultClientCapabilities);
   qNetUtils_InitClientCapCurrent(kFirstCapabilities);
 
-  services = {&m_requestClient, &m_clientLogs, &session};
+  services = {&m_requestClient, &m_clientLogs, &session, &GetMonitorLogs()};
 }
 
 CNVWebService::~CNVWebService() {

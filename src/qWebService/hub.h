@@ -12,6 +12,7 @@
 #include "qWebService/hub_core.h"
 #include "qWebService/links.h"
 #include "qWebService/module_requests.h"
+#include "qWebService/monitor_log_api.h"
 #include "qWebService/request_client_side.h"
 
 class CNVWebService : protected HubCore,
@@ -20,6 +21,7 @@ class CNVWebService : protected HubCore,
                       public Links,
                       public DomainChecks,
                       public ModuleRequests,
+                      public MonitorLogApi,
                       public WebRequestAgents,
                       public Welm::INVIdleHandler,
                       public IqWebServiceNetDiagnostic {

@@ -14,6 +14,7 @@
 #include "qWebService/session.h"
 #include "qWebService/sink_list.h"
 #include "qWebService/web_service_crypto_util.h"
+#include "telemetry/monitor_log/quro_monitor_log_sampling.h"
 #include "web_service_sink.h"
 
 namespace com::norvane::webapp::proto {
@@ -47,6 +48,9 @@ struct HubCore : NV_webservice::httprequest::IWebAddresses {
   // The host's, and may be missing.
   IGenericMessageSink* messageSink = nullptr;
   IQuroLaunchWebSink* launchSink = nullptr;
+
+  NV_webservice::QuroMonitorLogSampling sampling;  // of telemetry events
+  Welm::CStringT userId, accountId;                // of the signed-in user; empty without one
 
   CLocaldbPassphraseMgr passphrases;
   EventLog events;

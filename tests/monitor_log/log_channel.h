@@ -4,8 +4,6 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include <future>
-
 #include "crypto/crypto_util_imp.h"
 #include "platform/files.h"
 #include "platform/host.h"
@@ -31,9 +29,7 @@ struct LogHub : NV_webservice::IMonitorLogPreprocessor {
 
   /// Waits for the file jobs, and brings their results back.
   void FinishFileJobs() {
-    std::promise<void> done;
-    worker.Post([&done] { done.set_value(); });
-    done.get_future().wait();
+    worker.Wait();
     Welm::QuroWorkerFactory::GetDefaultMessageLoop().Drain();
   }
 

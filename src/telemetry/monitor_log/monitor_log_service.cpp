@@ -112,7 +112,7 @@ bool qMonitorLogService::AddLogItem(Item given, int32_t priority) {
   if (m_row.isTelemetry) priority = kTelemetryPriority;
   if (priority == 0) priority = m_policy.GetEntryFor(item.GetEventKey()).m_priority;
   const bool isNew = m_scheduler.Add(std::move(text), priority);
-  if (isNew && priority == 1 && !m_jobEngine.IsBusy()) Upload(Time::Now());
+  if (isNew && priority == 1 && CanUpload()) Upload(Time::Now());
   return true;
 }
 
@@ -216,8 +216,8 @@ void qMonitorLogService::HeartBeat(Time now) {
   if (!m_preprocessor || !HasStarted(now)) return;
 
   if (m_file == FileState::Untouched) Load();
+  if (CanUpload() && IsTimeToUpload(now)) Upload(now);
   if (HasPassed(m_lastWrite, m_policy.m_writeInterval, now)) Write(now);
-  if (IsTimeToUpload(now)) Upload(now);
 }
 
 /// The key comes with the signed-in user. What the file holds is worth a short wait.
@@ -280,8 +280,13 @@ void qMonitorLogService::OnWritten(unsigned job, bool all, FileResult result) {
   }
 }
 
+/// The file gets rid of what was sent before more is sent. So a process that is killed leaves at
+/// most one batch to be sent twice.
+bool qMonitorLogService::CanUpload() const {
+  return m_uploader && !m_uploadJob && !m_jobEngine.IsBusy();
+}
+
 bool qMonitorLogService::IsTimeToUpload(Time now) {
-  if (!m_uploader || m_uploadJob) return false;
   m_policy.Load();
   if (!HasPassed(m_lastUpload, m_policy.m_uploadInterval, now)) return false;
   const UploadState state = {.waiting = m_scheduler.CountWaiting(),
@@ -292,7 +297,6 @@ bool qMonitorLogService::IsTimeToUpload(Time now) {
 }
 
 void qMonitorLogService::Upload(Time now) {
-  if (!m_uploader || m_uploadJob) return;
   const unsigned job = ++m_lastJob;
   const auto texts = m_scheduler.StartUpload(job);
   if (texts.empty()) return;

@@ -38,6 +38,8 @@ class qMonitorLogService : public IMonitorLogService, public QuroSnowplow::ISnow
   void InitWith(LogUploader* uploader, IMonitorLogPreprocessor& preprocessor,
                 quro_data::IDataProtector& protector, QuroMonitorLogSamplingUtil* sampling);
   void HeartBeat(Welm::Time now);
+  MonitorLogChannel GetChannel() const { return m_channel; }
+
   /// Posts the last write; nothing is uploaded any more.
   void WriteRest();
 
@@ -79,6 +81,7 @@ class qMonitorLogService : public IMonitorLogService, public QuroSnowplow::ISnow
   void Load();
   void Write(Welm::Time now);
   void OnWritten(unsigned job, bool all, FileResult result);
+  bool CanUpload() const;
   bool IsTimeToUpload(Welm::Time now);
   void Upload(Welm::Time now);
   void OnUploaded(unsigned job, int result, std::string_view reply);

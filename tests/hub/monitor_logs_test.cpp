@@ -1,0 +1,99 @@
+// The monitor log as the host reaches it through the hub.
+#include <gmock/gmock.h>
+
+#include "platform/json.h"
+#include "platform/stores.h"
+#include "qWebService/hub.h"
+#include "telemetry/monitor_log/monitor_log_item.h"
+#include "tests/support/recording_host.h"
+#include "tests/support/started_host.h"
+#include "tests/support/test_clock.h"
+
+using testing::MatchesRegex;
+using Welm::CStringT;
+
+namespace {
+
+struct Hub : CNVWebService {
+  using HubCore::accountId;
+  using HubCore::context;
+  using HubCore::userId;
+};
+
+struct GuidHost : INVWebServiceHostApp {
+  CStringT GetClientGUID() override { return "guid"; }
+};
+
+struct MonitorLogsTest : StartedHost {
+  MonitorLogsTest() { hub.NotifyAfterInit(); }
+  ~MonitorLogsTest() override { hub.NotifyBeforeTerm(); }
+
+  std::string NewItem() {
+    auto item = api.GetGeneralMonitorLogChannel()->CreateLogItem();
+    item->SetEvent("A", "B", "");
+    return static_cast<NV_webservice::MonitorLogItem&>(*item).GetText();
+  }
+
+  TestClock clock{Welm::Time::FromTimeT(1709456707)};
+  Hub hub;
+  INVWebServiceAPI& api = hub;
+};
+
+}  // namespace
+
+TEST_F(MonitorLogsTest, SaysInEachItemWhoAndWhen) {
+  EXPECT_EQ(NewItem(),
+            R"x({"client_os":"mac","client_type":"QURO","client_version":"6.1 (2)","event":"B",)x"
+            R"x("event_loc":"A","event_time":"3/3/2024  9:5:7","sub_event":""})x"
+            "\n");
+  GuidHost app;
+  hub.context.m_pAppInstance = &app;
+  hub.userId = "u";
+  hub.accountId = "a";
+  clock.Set(Welm::Time::FromTimeT(1735689599));
+  EXPECT_EQ(NewItem(),
+            R"x({"account_id":"a","client_os":"mac","client_type":"QURO",)x"
+            R"x("client_version":"6.1 (2)","event":"B","event_loc":"A",)x"
+            R"x("event_time":"12/31/2024 23:59:59","sub_event":"","user_id":"u","uuid":"guid"})x"
+            "\n");
+}
+
+TEST_F(MonitorLogsTest, HasFiveChannels) {
+  NV_webservice::IMonitorLogService* const channels[] = {
+      api.GetGeneralMonitorLogChannel(), api.GetPhoneMonitorLogChannel(),
+      api.GetIMPerfMonitorLogChannel(), api.GetMonitorLogChannel1(), api.GetMonitorLogChannel2()};
+  EXPECT_EQ(std::set(std::begin(channels), std::end(channels)).size(), 5u);
+  EXPECT_EQ(api.GetExtraMonitorLogChannel(), nullptr);
+
+  // Of client type, location and event by their numbers; only the second may be logged.
+  EXPECT_FALSE(api.LogMonitorEvent(1, 0, 0, 0, {}));
+  EXPECT_TRUE(api.LogMonitorEvent(1, 59, 229, 0, {{149, "title"}}));
+  api.SetCollectionOption(3, {.m_imPerfLogOff = 1});
+  EXPECT_FALSE(api.LogMonitorEvent(1, 59, 229, 0, {{149, "another"}}));
+}
+
+TEST_F(MonitorLogsTest, HashesUnderOneSeedForAllProcesses) {
+  auto& channel = *api.GetMonitorLogChannel2();
+  const CStringT seed = channel.GetHashSeed();
+  EXPECT_THAT(seed, MatchesRegex("[0-9a-f]{32}"));
+  Hub second;
+  second.NotifyAfterInit();
+  EXPECT_EQ(second.GetMonitorLogChannel1()->GetHashSeed(), seed);
+
+  Welm::GetQuroAppPropDataApi()->Write("com.duve.hash.seed", "other");
+  EXPECT_EQ(channel.GetHashSeed(), seed);
+  channel.ReloadHashSeed();
+  EXPECT_EQ(channel.GetHashSeed(), "other");
+
+  // printf %s "keyvalue" | openssl dgst -sha256 -binary | base64
+  EXPECT_EQ(QuroSnowplow::QuroSnowplowUtils::currentCrypt()->hash("value", "key"),
+            "tL/nwx+0t80kXnSr");
+}
+
+TEST_F(MonitorLogsTest, SetsTheServerOfLogFiles) {
+  auto& channel = *api.GetGeneralMonitorLogChannel();
+  EXPECT_FALSE(channel.SetLogFilesHost(""));
+  EXPECT_EQ(hub.context.m_logFilesServer, "");
+  EXPECT_TRUE(channel.SetLogFilesHost("logs.example"));
+  EXPECT_EQ(hub.context.m_logFilesServer, "https://logs.example");
+}
