@@ -21,7 +21,6 @@ UserProfile Profile() {
   m.set_lastname("Example");
   m.set_vanityurl("https://example.com/my/ann");
   m.set_timezone("Europe/Berlin");
-  m.set_otherteleconfinfo(std::string(300, 'i'));
   m.set_option(0x7FFFFFFFFF);
   m.set_option2(0x123456789);
   m.set_addbuddyurl("https://example.com/invite/contact?from=9qUkzZyJQ3uS1w2cVt8f4A");

@@ -111,9 +111,10 @@ class QuroCryptoUtilImp : public WelmCryptoUtil,
   bool EncryptLogFile(const CStringT& source, const CStringT& target) override;
 
  private:
-  /// The keys of a mode, or false when they are missing.
+  /// Fills the record's shared secret, too, when it is still empty.
   bool DeriveMessageKey(const E2EMessageKeyInfo& info, E2EMessageRecord& record,
                         crypto::Secret& key);
+  /// Whose key opens the message; null when the key that came with it can't be used.
   const crypto::CertContext* ReceiverContext(const E2EMessageKeyInfo& info);
 
   std::unique_ptr<crypto::CertContext> m_context;  // null until InitCertContext

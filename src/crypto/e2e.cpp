@@ -52,8 +52,12 @@ bool DeriveItemKey(const E2EDataKeyInfo& info, std::string& key) {
     return false;
   }
 
-  const CStringT variantKey = hasVariant ? info.variantKey : CStringT();
-  const CStringT digest = crypto::Sha256(info.senderIdentity + variantKey + info.itemTag);
+  crypto::Sha256Stream ingredients;
+  ingredients.Add(info.senderIdentity);
+  if (hasVariant) ingredients.Add(info.variantKey);
+  ingredients.Add(info.itemTag);
+  std::string digest;
+  ingredients.Finish(digest);
   const uint32_t rounds = info.roundBase + ReduceDigestModulo(digest, info.roundBase);
   const CStringT start = info.senderIdentity + info.itemTag + info.senderCertificate;
 

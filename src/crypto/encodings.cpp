@@ -51,8 +51,8 @@ bool FromPaddedBase64(std::string_view text, std::string& bytes, size_t& padding
   const int count = EVP_DecodeBlock(Bytes(decoded), Bytes(text), int(text.size()));
   if (count < 0) return false;
   decoded.resize(count);
-  bytes = std::move(decoded);
   padding = std::min<size_t>(text.size() - (text.find_last_not_of('=') + 1), 3);
+  bytes = std::move(decoded);  // last, since the text may be these very bytes
   return true;
 }
 

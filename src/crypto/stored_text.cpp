@@ -24,12 +24,15 @@ KeyFile ReadKey(const std::string& path, std::string& key) {
   return length == ssize_t(key.size()) ? KeyFile::kRead : KeyFile::kMissing;
 }
 
+/// Empty when the host keeps nothing on this device.
 std::string KeyPath() {
-  return Welm::Host().dataFolder + "/stored-text.key";
+  const std::string& folder = Welm::Host().dataFolder;
+  return folder.empty() ? "" : folder + "/stored-text.key";
 }
 
 bool ReadOrMakeKey(std::string& key) {
   const std::string path = KeyPath();
+  if (path.empty()) return false;
   if (ReadKey(path, key) == KeyFile::kRead) return true;
 
   // Of several processes that find no key, only the first makes one. A key that is there but can't

@@ -64,6 +64,9 @@ TEST_F(CryptoUtil, Base64InTexts) {
   EXPECT_TRUE(m_util.Base64DecodeStringExact("QUJDQQ==", 8, out, length));
   EXPECT_EQ(out, "ABCA");
   EXPECT_EQ(length, 4u);
+  out = "QQ==";
+  EXPECT_TRUE(m_util.Base64DecodeStringExact(out, 4, out, length));
+  EXPECT_EQ(out, "A") << "in place";
   EXPECT_FALSE(m_util.Base64EncodeString("ABCD", 0, out, length));
   EXPECT_FALSE(m_util.Base64DecodeString("", 4, out, length));
 }

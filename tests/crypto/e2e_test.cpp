@@ -6,9 +6,6 @@
 #include "tests/crypto/openssl_command.h"
 #include "tests/crypto/people.h"
 
-// Fields that a record leaves out have their defaults.
-#pragma GCC diagnostic ignored "-Wmissing-field-initializers"
-
 using NV_webservice::E2EDataKeyInfo;
 using NV_webservice::E2EDataRecord;
 using NV_webservice::E2EMessageKeyInfo;

@@ -54,6 +54,12 @@ TEST_F(StoredText, TheKeyIsMadeOnce) {
   for (const CStringT& text : stored) EXPECT_EQ(DecryptStored(text), "text");
 }
 
+TEST_F(StoredText, NothingIsStoredWithoutADataFolder) {
+  Welm::StartHost({});
+  EXPECT_EQ(EncryptStored("text"), "");
+  EXPECT_EQ(DecryptStored("text"), "text");
+}
+
 TEST_F(StoredText, AKeyThatCannotBeReadIsNotReplaced) {
   const CStringT stored = EncryptStored("text");
   std::filesystem::rename(m_key, m_key + ".old");

@@ -11,6 +11,7 @@
 #include <string>
 
 #include "crypto/core/hkdf.h"
+#include "crypto/encodings.h"
 #include "crypto/qm_noti_ecies/shared.h"
 #include "platform/files.h"
 
@@ -95,8 +96,7 @@ int WriteKeyText(int (*encode)(const EVP_PKEY*, unsigned char**), const EVP_PKEY
     return Fail(failure);
   }
 
-  std::string encoded((derLength + 2) / 3 * 4 + 1, '\0');
-  encoded.resize(EVP_EncodeBlock(reinterpret_cast<unsigned char*>(encoded.data()), der, derLength));
+  std::string encoded = crypto::ToBase64({reinterpret_cast<char*>(der), size_t(derLength)});
   OPENSSL_clear_free(der, derLength);
 
   const size_t capacity = *length;
@@ -283,7 +283,7 @@ void dump_qm_log(const char* format, ...) {
 }
 
 void dump_hex_info(const char* label, const uint8_t* bytes, size_t length) {
-  char start[64];
+  char start[1024];
   snprintf(start, sizeof start, "[I] %s:%-4d %-10s: ", "qm_noti_ecies_comm", __LINE__, label);
   std::string line = start;
   for (size_t i = 0; i < length; ++i) {

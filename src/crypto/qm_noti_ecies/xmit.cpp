@@ -9,6 +9,8 @@
 #include <cstring>
 #include <memory>
 
+#include "crypto/core/key_forms.h"
+#include "crypto/core/secret.h"
 #include "crypto/qm_noti_ecies/shared.h"
 #include "platform/files.h"
 #include "platform/time.h"
@@ -22,24 +24,7 @@ int Fail(const Message& message, Values... values) {
   return ecies::FailIn("qm_noti_ecies_xmit", message, values...);
 }
 
-struct Free {
-  void operator()(EVP_PKEY* key) const { EVP_PKEY_free(key); }
-  void operator()(EVP_PKEY_CTX* context) const { EVP_PKEY_CTX_free(context); }
-  void operator()(EVP_CIPHER_CTX* context) const { EVP_CIPHER_CTX_free(context); }
-  void operator()(ECDSA_SIG* signature) const { ECDSA_SIG_free(signature); }
-};
-template <class T>
-using Owned = std::unique_ptr<T, Free>;
-
 constexpr size_t kNumberLength = 32;  // of r and s in a signature
-
-/// The x-coordinate of the point that both keys share.
-bool MakeSharedSecret(ecies_cipher_ctx& ctx, EVP_PKEY* ephemeral) {
-  const Owned<EVP_PKEY_CTX> context(EVP_PKEY_CTX_new(ephemeral, nullptr));
-  return ctx.recv_pub_key && EVP_PKEY_derive_init(context.get()) == 1 &&
-         EVP_PKEY_derive_set_peer(context.get(), ctx.recv_pub_key) == 1 &&
-         EVP_PKEY_derive(context.get(), ctx.shared_secret, &ctx.shared_secret_length) == 1;
-}
 
 /// The key as SubjectPublicKeyInfo, in Base64 with a line break after every 64 characters.
 bool MakeEphemeralText(ecies_cipher_ctx& ctx, EVP_PKEY* ephemeral) {
@@ -83,7 +68,7 @@ void Append(ecies_cipher_ctx& ctx, const void* bytes, size_t length) {
 }
 
 const char* SealInPlace(ecies_cipher_ctx& ctx, uint8_t* buffer, size_t length) {
-  const Owned<EVP_CIPHER_CTX> cipher(EVP_CIPHER_CTX_new());
+  const crypto::CipherContextPtr cipher(EVP_CIPHER_CTX_new());
   int written = 0, last = 0;
   if (!EVP_EncryptInit_ex(cipher.get(), EVP_aes_256_gcm(), nullptr, nullptr, nullptr))
     return "EVP_EncryptInit_ex\n";
@@ -107,14 +92,17 @@ const char* SealInPlace(ecies_cipher_ctx& ctx, uint8_t* buffer, size_t length) {
 int ecies_transmitter_generate_symkey(ecies_cipher_ctx* ctx) {
   const char* curve = ecies::CurveName(ctx->curve_nid);
   if (!curve) return Fail("new ec_key_eph\n");
-  const Owned<EVP_PKEY> ephemeral(EVP_EC_gen(curve));
+  const crypto::KeyPtr ephemeral(EVP_EC_gen(curve));
   if (!ephemeral) return Fail("generate ec_key_eph\n");
 
+  crypto::Secret secret;
+  if (!ctx->recv_pub_key || !crypto::EcdhSharedSecret(ephemeral.get(), ctx->recv_pub_key, secret)) {
+    return Fail("ECDH compute_key\n");
+  }
   OPENSSL_clear_free(ctx->shared_secret, ctx->shared_secret_length);
-  ctx->shared_secret_length = (EVP_PKEY_get_bits(ephemeral.get()) + 7) / 8;
-  ctx->shared_secret = static_cast<uint8_t*>(OPENSSL_zalloc(ctx->shared_secret_length));
+  ctx->shared_secret_length = secret.size();
+  ctx->shared_secret = static_cast<uint8_t*>(OPENSSL_memdup(secret.data(), secret.size()));
   if (!ctx->shared_secret) return Fail("new sh_secret\n");
-  if (!MakeSharedSecret(*ctx, ephemeral.get())) return Fail("ECDH compute_key\n");
   if (ecies_derive_key(ctx)) return -1;
 
   ecies_free_buf(ctx->ephemeral_key);
@@ -175,14 +163,15 @@ int ecies_sign_message(ecies_cipher_ctx* ctx) {
 
   uint8_t der[256];
   size_t derLength = sizeof der;
-  const Owned<EVP_PKEY_CTX> signer(ctx->sign_key ? EVP_PKEY_CTX_new(ctx->sign_key, nullptr)
-                                                 : nullptr);
+  const crypto::KeyContextPtr signer(ctx->sign_key ? EVP_PKEY_CTX_new(ctx->sign_key, nullptr)
+                                                   : nullptr);
   if (!signer || EVP_PKEY_sign_init(signer.get()) != 1 ||
       EVP_PKEY_sign(signer.get(), der, &derLength, digest, digestLength) != 1) {
     return Fail("ECDSA_do_sign\n");
   }
   const uint8_t* read = der;
-  const Owned<ECDSA_SIG> signature(d2i_ECDSA_SIG(nullptr, &read, static_cast<long>(derLength)));
+  const std::unique_ptr<ECDSA_SIG, crypto::OpensslFree<ECDSA_SIG_free>> signature(
+      d2i_ECDSA_SIG(nullptr, &read, static_cast<long>(derLength)));
   if (!signature) return Fail("ECDSA_do_sign\n");
 
   // A key of a longer curve makes numbers that have no room here.
