@@ -80,6 +80,9 @@ void CNVCUrlRequest::SetFixedOptions() {
   CURL* handle = m_handle.get();
   curl_easy_setopt(handle, CURLOPT_PRIVATE, this);
   curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
+  // Without this, ending a request that still looks for its host waits for the name server, and
+  // all other transfers wait with it.
+  curl_easy_setopt(handle, CURLOPT_QUICK_EXIT, 1L);
   curl_easy_setopt(handle, CURLOPT_ERRORBUFFER, m_errorText);
   curl_easy_setopt(handle, CURLOPT_MAXREDIRS, 5L);
   curl_easy_setopt(handle, CURLOPT_POSTREDIR, long(CURL_REDIR_POST_ALL));

@@ -174,7 +174,8 @@ class CHttpRequest {
   /// "host:port:address": where the host is to be found.
   virtual void AddResolveEntry(const Welm::CStringT& entry) { m_info.resolveEntry = entry; }
   virtual void SetFreshConnect() { m_info.freshConnection = true; }
-  virtual void SetQuickExitOnClose() { m_info.quickExitOnClose = true; }
+  /// Nothing to do: no request waits for anything when it is closed.
+  virtual void SetQuickExitOnClose() {}
   virtual void SetFollowLocation(int32_t on) { m_info.followLocation = on != 0; }
   virtual bool IsOwnServiceURL() const;
   virtual bool IsOwnServiceURLForTLS() const;

@@ -112,7 +112,6 @@ struct HttpRequestInfo {
   Welm::CStringT resolveEntry;               // "host:port:address"
   bool ignoreProxy = false;                  // problems of the proxy are not looked for
   bool freshConnection = false;
-  bool quickExitOnClose = false;
   bool anyTLSVersion = false;
   bool followLocation = true;
 

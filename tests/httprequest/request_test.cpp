@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "httprequest/http_request.h"
+#include "httprequest/user_agent.h"
+#include "platform/settings.h"
 
 using namespace NV_webservice::httprequest;
 using testing::ElementsAre;
@@ -143,6 +145,15 @@ TEST(Request, CookiesOfAReplyAreReadByName) {
   EXPECT_TRUE(cookie.secure);
   EXPECT_FALSE(cookie.httponly);
   EXPECT_EQ(cookie.expiry.ToTimeT(), 1792567680);
+}
+
+TEST(Request, TheClientIntroducesItself) {
+  Welm::ClearPolicy(45);
+  const std::string plain = GetHttpUserAgent();
+  EXPECT_THAT(plain, testing::MatchesRegex("Mozilla/5.0 \\(QURO.Mac .* x64\\)"));
+  Welm::SetPolicy(45, "Kiosk");
+  EXPECT_EQ(GetHttpUserAgent(), plain.substr(0, plain.size() - 1) + " Kiosk)");
+  Welm::ClearPolicy(45);
 }
 
 TEST(Request, TypesDecideOnWarningsAndFreshConnections) {
