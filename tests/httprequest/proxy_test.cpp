@@ -137,6 +137,17 @@ TEST_F(ProxyTest, NewerStoredLoginsAreUsedWithoutAsking) {
   EXPECT_EQ(provider.prompts, 0);
 }
 
+TEST_F(ProxyTest, TheSecondLoginSchemeIsTriedBeforeAnybodyIsAsked) {
+  ScriptedProxy proxy({.login = "ann:right", .challenges = {"Negotiate", "Basic realm=\"proxy\""}});
+  Provider provider({{kHttpProxy, "127.0.0.1", proxy.Port(), "ann", "right"}});
+  Engine engine(&provider);
+  CHttpRequest request(7, web.Url("/a"), kPost);
+  ASSERT_TRUE(engine.Run(request));
+  EXPECT_EQ(request.GetHttpStatus(), 200);
+  EXPECT_EQ(provider.prompts, 0);
+  EXPECT_EQ(web.Requests().size(), 1u);
+}
+
 TEST_F(ProxyTest, AParkedRequestCanBeCancelled) {
   ScriptedProxy proxy({.login = "ann:right"});
   Provider provider({Proxy(proxy.Port())});

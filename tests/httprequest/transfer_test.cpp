@@ -223,6 +223,19 @@ TEST(Transfer, ACallerCanWaitForTheReply) {
   EXPECT_TRUE(engine.finished.empty());
 }
 
+TEST(Transfer, AWaitingCallerCanBeReleased) {
+  WebService web;
+  web.On("/silent", {.silent = true});
+  Engine engine;
+  CHttpRequest request(7, web.Url("/silent"), kGet);
+  std::thread caller([&] { EXPECT_FALSE(engine.runner->RunRequestSync(&request, 1)); });
+  while (web.Requests().empty()) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  request.CloseConnection(3);
+  caller.join();
+  EXPECT_EQ(request.GetCloseReason(), 3);
+  EXPECT_EQ(request.GetHttpStatus(), 0);
+}
+
 TEST(Transfer, ACancelledRequestComesBackFromWhereverItIs) {
   WebService web;
   web.On("/silent", {.silent = true});
