@@ -12,3 +12,4 @@ pkg_check_modules(cares REQUIRED IMPORTED_TARGET libcares)
 pkg_check_modules(re2 REQUIRED IMPORTED_TARGET re2)
 set_property(TARGET PkgConfig::re2 PROPERTY INTERFACE_COMPILE_OPTIONS "")  # fit for shared headers
 pkg_check_modules(gio REQUIRED IMPORTED_TARGET gio-2.0)
+set_property(TARGET PkgConfig::gio PROPERTY INTERFACE_COMPILE_OPTIONS "")

@@ -1,4 +1,4 @@
-// Who hears of finished diagnostic requests.
+// Who hears of network diagnostics.
 #pragma once
 
 #include <json/value.h>
@@ -7,6 +7,7 @@
 
 #include "platform/text.h"
 
+/// Who hears of finished diagnostic requests.
 class INetDiagnosticSink {
  public:
   virtual ~INetDiagnosticSink() = default;
@@ -15,4 +16,15 @@ class INetDiagnosticSink {
   /// `kind` is what was given with the request; `report` is the record of its transfer.
   virtual void OnDiagnosticReport(const Welm::CStringT& kind, int32_t outcome,
                                   const Json::Value& report) = 0;
+};
+
+/// Who hears of what the module does on its own account.
+class INetDiagnosticListener {
+ public:
+  virtual ~INetDiagnosticListener() = default;
+
+  enum RecordKind : int32_t { kStart = 0, kUpdate = 2 };
+  /// `record` is JSON; `key` belongs to all records of one matter.
+  virtual void OnDiagnosticRecord(const Welm::CStringT& key, int32_t kind,
+                                  const Welm::CStringT& record) = 0;
 };

@@ -14,6 +14,7 @@
 #include "domain_util.h"
 #include "e2e_crypt_util.h"
 #include "localdb_passphrases.h"
+#include "proxy_service_api.h"
 #include "records/name_tag.h"
 #include "records/server_domains.h"
 #include "serialize_util.h"
@@ -30,6 +31,7 @@ class IQuroLaunchWebSink;
 class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
                          public virtual INVWebServiceFactory,
                          public virtual INVWebServiceUserAPI,
+                         public virtual INVProxyServiceAPI,
                          public virtual INVWebServiceRoomAPI,
                          public virtual INVWebServiceDomainUtilInterface,
                          public virtual qWebRequestAgentFactory {
@@ -163,9 +165,6 @@ class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
   virtual void SetWorkersFlag() = 0;        // transfers pause
   virtual void ClearWorkersFlag() = 0;      // and go on
   virtual void SetWorkersSecondFlag() = 0;  // requests wait while proxies are detected
-  virtual void UserInputUsernamePasswordForProxy(const Text& host, int32_t port, const Text& user,
-                                                 const Text& password, int32_t cancel,
-                                                 int32_t save) = 0;
 
   /// Sends the request and waits for its reply. 0: it failed.
   virtual int SendRawRequestSync(const Text& url, const Text* lines, int32_t count,

@@ -27,6 +27,8 @@ class INVWebServiceSink {
   /// A proxy wants a login. UserInputUsernamePasswordForProxy takes the answer.
   virtual void OnProxyCredentialPrompt(const Welm::CStringT& /*host*/, int32_t /*port*/,
                                        const Welm::CStringT& /*description*/) {}
+  /// Proxies are known again after the network has changed; state 0: it is up.
+  virtual void OnProxyDetectionDone(int32_t /*networkState*/) {}
 
   enum RequestIssue : int32_t {
     kRedirected = 2,

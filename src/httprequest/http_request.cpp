@@ -44,7 +44,11 @@ bool IsNamed(const HttpHeaderItem& header, const Welm::CStringT& name) {
 
 CHttpRequest::CHttpRequest(int32_t type, const Welm::CStringT& url, const Welm::CStringT& guidText,
                            int32_t ignoreProxy, int32_t webSocket)
-    : m_type(type), m_createdAt(Welm::Time::Now()), m_guid(guidText), m_guidText(m_guid.GetStr(0)) {
+    : m_type(type),
+      m_createdAt(Welm::Time::Now()),
+      m_preparedAt(m_createdAt),
+      m_guid(guidText),
+      m_guidText(m_guid.GetStr(0)) {
   m_info.url = url;
   m_info.ignoreProxy = ignoreProxy != 0;
   m_info.webSocket = webSocket != 0;

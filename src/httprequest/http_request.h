@@ -70,7 +70,8 @@ class CHttpRequest {
   Welm::CStringT m_requestTag;
   Welm::CStringT m_requestIdOverride;  // not empty: the id, in place of the GUID
   int32_t m_abortOnGiveUp = 0;         // the transfer ends when its owner gives up
-  Welm::Time m_createdAt;              // again set when a delay is over
+  Welm::Time m_createdAt;              // moves on while the request is held back
+  Welm::Time m_preparedAt;             // when its headers were written; stays
   const Welm::WelmGUID m_guid;
 
   const Welm::CStringT& GetRequestID() const {

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr DnsChannel::Patience kPatience{1500, 3};
+constexpr DnsChannel::Patience kPatience{1000, 3};
 
 void ReadRecords(const unsigned char* answer, int length, DnsTxtLookupResult& result) {
   ares_txt_reply* first = nullptr;

@@ -11,8 +11,8 @@
 struct DnsTxtLookupResult {
   Welm::CStringT requestId;
   Welm::CStringT domain;
-  std::vector<Welm::CStringT> records;  // in the order of the answer
-  Welm::CStringT error;                 // empty when all went well
+  std::vector<std::string> records;  // in the order of the answer
+  Welm::CStringT error;              // empty when all went well
 };
 
 class DnsTxtLookups : public HubService {

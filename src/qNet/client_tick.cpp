@@ -30,6 +30,7 @@ void UrlRequestClient::HeartBeat() {
   ReportPartProgress(now);
   SendWaitingRaceParts(now);
   SendParkedForThisTick();
+  m_proxies->HeartBeat(now);
 }
 
 void UrlRequestClient::TakePostedRequests() {

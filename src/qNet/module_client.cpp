@@ -1,5 +1,6 @@
 #include "qNet/module_client.h"
 
+#include "proxy/proxy_manager_impl.h"
 #include "qNet/app_messages.h"
 
 namespace qNet {
@@ -24,7 +25,7 @@ void* CNetModuleClient::QueryInterface(const char* classId) {
 }
 
 Welm::IWelmMessageQueueClient* InitModule() {
-  return new CNetModuleClient(nullptr);
+  return new CNetModuleClient(std::make_unique<qNetProxyMgr_Impl>());
 }
 
 int32_t TermModule(Welm::IWelmMessageQueueClient* module) {

@@ -19,13 +19,18 @@ CNVWebService::CNVWebService()
       Links(static_cast<HubCore&>(*this)),
       ModuleRequests(static_cast<HubCore&>(*this)),
       MonitorLogApi(static_cast<HubCore&>(*this)),
+      ProxyService(static_cast<HubCore&>(*this)),
+      CQuroNetDiagMgr(static_cast<HubCore&>(*this)),
       m_requestClient(*this),
+      m_detectionNotice(*this),
       m_clientLogs(*this) {
   constexpr uint64_t kFirstCapabilities = 0x73318A97534057B7;
   qNetUtils_InitDefaultClientCap(DefaultClientCapabilities);
   qNetUtils_InitClientCapCurrent(kFirstCapabilities);
 
-  services = {&m_requestClient, &m_clientLogs, &session, &GetMonitorLogs()};
+  m_networkMonitor.AddListener(m_detectionNotice);
+  services = {&m_requestClient, &m_networkMonitor, &m_detectionNotice, &m_dnsLookups,
+              &m_clientLogs,    &session,          &GetMonitorLogs()};
 }
 
 CNVWebService::~CNVWebService() {

@@ -3,7 +3,9 @@
 #pragma once
 
 #include "message_queue_client.h"
-#include "net_diagnostic.h"
+#include "network/detection_notice.h"
+#include "network/diagnostics.h"
+#include "proxy/proxy_service.h"
 #include "qNet/web_request_agents.h"
 #include "qWebService/client_log_queue.h"
 #include "qWebService/domain_checks.h"
@@ -22,9 +24,10 @@ class CNVWebService : protected HubCore,
                       public DomainChecks,
                       public ModuleRequests,
                       public MonitorLogApi,
+                      public ProxyService,
                       public WebRequestAgents,
                       public Welm::INVIdleHandler,
-                      public IqWebServiceNetDiagnostic {
+                      public CQuroNetDiagMgr {
  public:
   CNVWebService();
   ~CNVWebService() override;
@@ -48,6 +51,8 @@ class CNVWebService : protected HubCore,
   void AskHost();
 
   RequestClientSide m_requestClient;
+  QuroNetworkMonitor m_networkMonitor;
+  ProxyDetectionNotice m_detectionNotice;
   ClientLogQueue m_clientLogs;
   bool m_running = false;  // between after-init and before-term
 };

@@ -200,11 +200,6 @@ void HubApi::SetWorkersSecondFlag() {
   m_core.hostClient->WaitForProxyDetection();
 }
 
-void HubApi::UserInputUsernamePasswordForProxy(const Text& host, int32_t port, const Text& user,
-                                               const Text& password, int32_t cancel, int32_t save) {
-  m_core.hostClient->UserInputUsernamePasswordForProxy(host, port, user, password, cancel, save);
-}
-
 // Capabilities.
 
 void HubApi::AddClientCap(uint32_t capability) {

@@ -93,9 +93,6 @@ class HubApi : public virtual INVWebServiceAPI {
   void SetWorkersFlag() override;
   void ClearWorkersFlag() override;
   void SetWorkersSecondFlag() override;
-  void UserInputUsernamePasswordForProxy(const Text& host, int32_t port, const Text& user,
-                                         const Text& password, int32_t cancel,
-                                         int32_t save) override;
 
   void SetExtraWebURLs(const std::vector<Text>& urls) override { m_core.extraWebURLs = urls; }
   void SetUseStoredServerURL(int32_t flag) override { m_core.useStoredServerURL = flag; }

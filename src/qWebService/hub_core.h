@@ -21,6 +21,7 @@ namespace com::norvane::webapp::proto {
 class Response;
 }
 class IGenericMessageSink;
+class INetDiagnosticSink;
 class IQuroLaunchWebSink;
 namespace qNet {
 class IUrlRequestClient;
@@ -48,6 +49,7 @@ struct HubCore : NV_webservice::httprequest::IWebAddresses {
   // The host's, and may be missing.
   IGenericMessageSink* messageSink = nullptr;
   IQuroLaunchWebSink* launchSink = nullptr;
+  INetDiagnosticSink* diagnosticSink = nullptr;
 
   NV_webservice::QuroMonitorLogSampling sampling;  // of telemetry events
   Welm::CStringT userId, accountId;                // of the signed-in user; empty without one

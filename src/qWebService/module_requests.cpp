@@ -29,7 +29,15 @@ UrlRequestParams_s ReadParams(const qurobase_web_service::HTTPRequest& request) 
 
 }  // namespace
 
-ModuleRequests::ModuleRequests(HubCore& core) : m_core(core) {
+ModuleRequests::ModuleRequests(HubCore& core)
+    : m_dnsLookups([this](const DnsTxtLookupResult& result) {
+        m_core.sinks.Notify(&INVWebServiceSink::OnModuleReply,
+                            EncodeUrlRequestResult({.kind = UrlRequestResult_s::kDnsTxt,
+                                                    .requestId = result.requestId,
+                                                    .error = result.error,
+                                                    .records = result.records}));
+      }),
+      m_core(core) {
   core.completions.Add(kModuleRequest, [this](CHttpRequest& request, bool failed) {
     RequestDoneForQBUrlRequest(request, failed);
   });
@@ -41,6 +49,11 @@ bool ModuleRequests::HandleQBRequest(const Text& envelope) {
   if (!crypto::FromBase64(envelope, bytes) || !request.ParseFromString(bytes)) return false;
   if (request.has_cancel_request()) {
     m_core.hostClient->CancelRequest(request.cancel_request().id(), kCancelled);
+    return true;
+  }
+  if (request.has_dns_txt_lookup_request()) {
+    const auto& lookup = request.dns_txt_lookup_request();
+    m_dnsLookups.LookUp(lookup.id(), lookup.domain());
     return true;
   }
   return request.has_http_request() && DoQBUrlRequest(ReadParams(request.http_request()));

@@ -1,6 +1,7 @@
 // Requests that the host words itself and hands over as an encoded message.
 #pragma once
 
+#include "network/dns_txt_lookups.h"
 #include "qWebService/hub_core.h"
 #include "url_request_params.h"
 #include "web_service_api.h"
@@ -10,6 +11,9 @@ class ModuleRequests : public virtual INVWebServiceAPI {
   explicit ModuleRequests(HubCore& core);
 
   bool HandleQBRequest(const Text& envelope) override;
+
+ protected:
+  DnsTxtLookups m_dnsLookups;
 
  private:
   using CHttpRequest = NV_webservice::httprequest::CHttpRequest;

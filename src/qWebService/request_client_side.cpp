@@ -8,9 +8,12 @@
 #include "httprequest/request_types.h"
 #include "platform/files.h"
 #include "platform/host.h"
+#include "platform/perf.h"
 #include "platform/settings.h"
+#include "proxy/proxy_manager_impl.h"
 #include "qNet/emitters/response_reader.h"
 #include "qWebService/constants.h"
+#include "qWebService/web_request_report.h"
 #include "web_service_host_app.h"
 
 using NV_webservice::EmitterFailure;
@@ -30,7 +33,8 @@ bool IsPolicyOn(int policy) {
 
 }  // namespace
 
-RequestClientSide::RequestClientSide(HubCore& core) : m_core(core), m_client(nullptr) {
+RequestClientSide::RequestClientSide(HubCore& core)
+    : m_core(core), m_client(std::make_unique<qNet::qNetProxyMgr_Impl>()) {
   m_client.SetInternalSink(this);
   m_client.SetUrlRequestSink(this);
   m_client.SetConnectionPKSink(this);
@@ -80,6 +84,23 @@ bool RequestClientSide::RequestDoneForEmitterEntity(CHttpRequest& request, qBase
     result = reader->HandleResponse(request, response);
   }
   return true;
+}
+
+void RequestClientSide::DebugLogForRequest(const CHttpRequest& request, bool failed) {
+  if (!m_core.diagnosticSink) return;
+  const auto outcome = request.GetHttpStatus() == 200 ? INetDiagnosticSink::kAnswered
+                       : failed                       ? INetDiagnosticSink::kFailed
+                                                      : INetDiagnosticSink::kRefused;
+  ReportWebRequest(*m_core.diagnosticSink, request, outcome);
+}
+
+void RequestClientSide::OnRequestConnected(const CHttpRequest& request, bool failed) {
+  const Welm::CStringT& address = request.GetLocalIP();
+  if (failed || address.empty() || address == m_core.localAddress) return;
+  const Welm::CStringT previous = std::exchange(m_core.localAddress, address);
+  const CWelmPerfTelemetryStacks scope("webservice", "m_pAppInstance->NotifyLocalAddressChanged");
+  INVWebServiceHostApp* const app = m_core.context.m_pAppInstance;
+  if (app) app->NotifyLocalAddressChanged(previous, address);
 }
 
 // Trust and logins.

@@ -28,6 +28,9 @@ class RequestClientSide : public HubService,
   bool RequestDoneForEmitterEntity(CHttpRequest& request, qBaseEmitter& emitter,
                                    int32_t pendingMode, EmitterResult& result) override;
 
+  void DebugLogForRequest(const CHttpRequest& request, bool failed) override;
+  void OnRequestConnected(const CHttpRequest& request, bool failed) override;
+
   // Trust and logins.
   bool GetSSLVerifyInfo(SSLVerifyInfo& info, int32_t kind) override;
   void AddTrustedCertificate(const Welm::CStringT& fingerprints) override {

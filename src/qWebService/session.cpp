@@ -39,7 +39,7 @@ void QuroSessionMgr::ResetSessionMemos() {
 void QuroSessionMgr::OnRequestDone(const CHttpRequest& request) {
   if (!m_core.client) return;
   const CQuroSessionMemo& session = m_memos[kWebSessionMemo];
-  const bool hasNewerId = !session.m_value.IsEmpty() && request.m_createdAt < session.m_setTime;
+  const bool hasNewerId = !session.m_value.IsEmpty() && request.m_preparedAt < session.m_setTime;
   auto again = request.Clone();
   if (hasNewerId) {
     PrepareToLeaveAgain(*again);
@@ -51,13 +51,13 @@ void QuroSessionMgr::OnRequestDone(const CHttpRequest& request) {
 }
 
 void QuroSessionMgr::PrepareToLeaveAgain(CHttpRequest& request) {
-  request.m_createdAt = Welm::Time::Now();
+  request.m_createdAt = request.m_preparedAt = Welm::Time::Now();
   m_core.context.RenewCommonHeaders(request);
 }
 
 bool QuroSessionMgr::ResendForResultCode(const CHttpRequest& request, int32_t resultCode) {
   // What one user has asked for must not be done in the name of the next.
-  if (!m_core.client || request.m_createdAt < m_signedOut) return false;
+  if (!m_core.client || request.m_preparedAt < m_signedOut) return false;
   if (!m_core.client->ShouldResendForResultCode(request.GetRequestID(), resultCode)) return false;
   OnRequestDone(request);
   return true;

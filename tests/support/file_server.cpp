@@ -1,6 +1,5 @@
 #include "tests/support/file_server.h"
 
-#include <arpa/inet.h>
 #include <spawn.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -15,19 +14,6 @@
 #include "tests/support/loopback_server.h"
 
 namespace {
-
-/// A port that nobody uses at this moment.
-int FreePort() {
-  const int socket = ::socket(AF_INET, SOCK_STREAM, 0);
-  sockaddr_in address{};
-  address.sin_family = AF_INET;
-  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-  socklen_t length = sizeof address;
-  bind(socket, reinterpret_cast<sockaddr*>(&address), length);
-  getsockname(socket, reinterpret_cast<sockaddr*>(&address), &length);
-  close(socket);
-  return ntohs(address.sin_port);
-}
 
 std::string Settings(const std::string& own, const std::string& files, int tls_port,
                      int clear_port) {

@@ -72,5 +72,8 @@ class LoopbackServer {
   std::thread m_acceptor;
 };
 
+/// A port that nobody uses at this moment.
+int FreePort();
+
 /// A connection to a port of this machine; null when nobody listens there.
 std::unique_ptr<Stream> ConnectToLoopback(int port);

@@ -1,0 +1,115 @@
+// Names that are looked up: for the host, and for PAC scripts.
+#include <gmock/gmock.h>
+
+#include "platform/deployment.h"
+#include "proxy/pac_script.h"
+#include "qWebService/hub.h"
+#include "tests/support/dns_server.h"
+#include "tests/support/recording_host.h"
+#include "tests/support/started_host.h"
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+namespace {
+
+class Dns : public StartedHost {
+ protected:
+  void SetUp() override {
+    if (!server) GTEST_SKIP() << "this machine allows no DNS server";
+    Welm::SetDeploymentForTesting(server.Deployment());
+  }
+  DnsServer server;
+};
+
+struct ModuleReplies : RecordingHost {
+  void OnModuleReply(const Welm::CStringT& reply) override { Note("OnModuleReply", reply); }
+};
+
+TEST_F(Dns, TellsTheHostTheTextsOfADomain) {
+  server.SetTexts("t.example", {"v=1", "x"});
+  server.Drop(1);
+  ModuleReplies host;
+  CNVWebService hub;
+  hub.NotifyAfterInit();
+  hub.AddSink(&host);
+  EXPECT_TRUE(hub.HandleQBRequest("Gg8KAnExEgl0LmV4YW1wbGU="));
+  for (int i = 0; i < 10000 && host.Notes().empty(); ++i) {
+    hub.OnIdle();
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+  EXPECT_THAT(host.TakeNotes(), ElementsAre("OnModuleReply(Gg4KAnExEgAaA3Y9MRoBeA==)"));
+  EXPECT_THAT(server.Queries(), SizeIs(2));
+
+  // One more may be under way when everything ends.
+  server.Drop(1);
+  EXPECT_TRUE(hub.HandleQBRequest("Gg8KAnExEgl0LmV4YW1wbGU="));
+  hub.NotifyBeforeTerm();
+  EXPECT_THAT(host.TakeNotes(), IsEmpty());
+}
+
+TEST_F(Dns, AnswersEveryLookup) {
+  std::vector<DnsTxtLookupResult> results;
+  DnsTxtLookups lookups([&](const DnsTxtLookupResult& result) { results.push_back(result); });
+  server.SetTexts("t.example", {std::string(255, 'x'), ""});
+  lookups.LookUp("1", "t.example");
+  lookups.LookUp("2", "missing.example");
+  for (int i = 0; i < 10000 && results.size() < 2; ++i) {
+    lookups.OnIdle(Welm::Time::Now());
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+  ASSERT_THAT(results, SizeIs(2));
+  std::ranges::sort(results, {}, &DnsTxtLookupResult::requestId);
+  EXPECT_EQ(results[0].error, "");
+  EXPECT_THAT(results[0].records, ElementsAre(std::string(255, 'x'), ""));
+  EXPECT_THAT(results[1].error, HasSubstr("looking up TXT failed: [4] "));
+  EXPECT_EQ(results[1].domain, "missing.example");
+}
+
+TEST_F(Dns, StartsAnewAfterAFailedStart) {
+  std::vector<std::string> errors;
+  DnsTxtLookups lookups([&](const DnsTxtLookupResult& result) { errors.push_back(result.error); });
+  Welm::SetDeploymentForTesting(R"({"network": {"dns_servers": ["nonsense"]}})");
+  lookups.LookUp("1", "t.example");
+  lookups.OnIdle(Welm::Time::Now());
+  EXPECT_THAT(errors, ElementsAre(HasSubstr("Init error")));
+
+  Welm::SetDeploymentForTesting(server.Deployment());
+  server.SetTexts("t.example", {"v=1"});
+  lookups.LookUp("2", "t.example");
+  for (int i = 0; i < 10000 && errors.size() < 2; ++i) {
+    lookups.OnIdle(Welm::Time::Now());
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+  EXPECT_THAT(errors, ElementsAre(testing::_, ""));
+}
+
+TEST_F(Dns, ServesScriptsAndRemembersForAMinute) {
+  server.SetAddress("h.example", "10.1.2.3");
+  const auto script = QuroProxy::PacScript::Load(
+      "function FindProxyForURL(url, host) {"
+      "  return isInNet(host, '10.0.0.0', '255.0.0.0') ? 'PROXY ' + dnsResolve(host) : 'DIRECT' }",
+      {});
+  const auto ask = [&](const char* host) {
+    std::vector<QuroProxy::ProxyServerSpec> proxies;
+    EXPECT_TRUE(script->FindProxies("https://h/", host, proxies));
+    return proxies.empty() ? "" : QuroProxy::ProxyServerToURI(proxies[0]);
+  };
+  EXPECT_EQ(ask("h.example"), "10.1.2.3:80");
+  EXPECT_EQ(ask("missing.example"), "direct://");
+  const size_t queries = server.Queries().size();
+  EXPECT_EQ(ask("h.example"), "10.1.2.3:80");
+  EXPECT_EQ(ask("missing.example"), "direct://");
+  EXPECT_EQ(server.Queries().size(), queries);
+
+  // Silence costs some time, and only once. The script still has its say.
+  server.Drop(1000);
+  const auto begin = std::chrono::steady_clock::now();
+  EXPECT_EQ(ask("silent.example"), "direct://");
+  EXPECT_EQ(ask("silent.example"), "direct://");
+  EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(3));
+}
+
+}  // namespace

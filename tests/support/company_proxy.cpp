@@ -1,0 +1,44 @@
+#include "tests/support/company_proxy.h"
+
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <csignal>
+#include <fstream>
+#include <stdexcept>
+#include <thread>
+
+#include "tests/support/loopback_server.h"
+
+CompanyProxy::CompanyProxy() : m_port(FreePort()) {
+  // Started by root, the proxy goes on as somebody else, who has to read this.
+  std::filesystem::permissions(m_own.Path(), std::filesystem::perms(0755));
+  std::ofstream(m_own / "logins") << "ann:$1$x$r8uFV7MgnblRPqVnTyHea.\n";
+  const std::string settings = m_own / "settings";
+  std::ofstream(settings) << "http_port 127.0.0.1:" << m_port
+                          << "\npid_filename none\ncache deny all\ncache_log /dev/null\n"
+                             "access_log none\nnetdb_filename none\npinger_enable off\n"
+                             "shutdown_lifetime 0 seconds\ncoredump_dir "
+                          << m_own.Path().string()
+                          << "\nauth_param basic program /usr/lib/squid/basic_ncsa_auth "
+                          << m_own / "logins"
+                          << "\nauth_param basic children 1 startup=1\n"
+                             "acl known proxy_auth REQUIRED\n"
+                             "http_access allow known\nhttp_access deny all\n";
+
+  std::string program = "squid", options = "-Nf", file = settings;
+  char* arguments[] = {program.data(), options.data(), file.data(), nullptr};
+  if (posix_spawnp(&m_process, "squid", nullptr, nullptr, arguments, environ) != 0) {
+    throw std::runtime_error("no squid");
+  }
+  for (int i = 0; i < 2000 && !ConnectToLoopback(m_port); ++i) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(10));
+  }
+}
+
+CompanyProxy::~CompanyProxy() {
+  kill(m_process, SIGKILL);  // it has nothing to save
+  waitpid(m_process, nullptr, 0);
+}

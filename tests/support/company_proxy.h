@@ -1,0 +1,21 @@
+// A proxy as companies run it: a real one, which lets nobody through without a login.
+#pragma once
+
+#include <sys/types.h>
+
+#include "tests/support/temp_folder.h"
+
+class CompanyProxy {
+ public:
+  /// Knows the user "ann", whose password is "right".
+  CompanyProxy();
+  ~CompanyProxy();
+  CompanyProxy(const CompanyProxy&) = delete;
+
+  int Port() const { return m_port; }
+
+ private:
+  TempFolder m_own;
+  int m_port;
+  pid_t m_process;
+};
