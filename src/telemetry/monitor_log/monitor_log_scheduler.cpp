@@ -33,7 +33,7 @@ void MonitorLogScheduler::AddStored(std::vector<std::string> texts) {
   for (std::string& text : std::views::reverse(texts)) {
     if (KeptItem* const kept = FindEqual(text)) {
       kept->stored = true;
-    } else {
+    } else if (SizeInBatch(text) <= kLongestBatch) {
       m_items.push_front({.text = std::move(text), .priority = 1, .stored = true});
       Count(m_items.front());
     }

@@ -26,7 +26,13 @@ enum MonitorLogChannel : int32_t {
   kClientTelemetry,
   kMeetingTelemetry,
 };
-struct MonitorLogChannelRow;
+/// What makes them differ.
+struct MonitorLogChannelRow {
+  const char* fileName;
+  const char* heartBeat;  // its name in measurements
+  bool isTelemetry;
+  int32_t MonitorLogCollectorConfig::*offSwitch;  // null: always on
+};
 
 class qMonitorLogService : public IMonitorLogService, public QuroSnowplow::ISnowplowCrypt {
  public:
@@ -92,6 +98,7 @@ class qMonitorLogService : public IMonitorLogService, public QuroSnowplow::ISnow
   const MonitorLogChannelRow& m_row;
   const std::thread::id m_ownerThread = std::this_thread::get_id();
 
+  Text m_folder;
   IMonitorLogPreprocessor* m_preprocessor = nullptr;
   quro_data::IDataProtector* m_protector = nullptr;
   QuroMonitorLogSamplingUtil* m_sampling = nullptr;
