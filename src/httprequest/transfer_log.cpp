@@ -95,10 +95,11 @@ void AddHeaders(Welm::LogLine& log, std::string_view block, bool beginsWithReque
 
 /// libcurl's remarks quote URLs, user names and, in brackets, headers.
 void AddRemark(Welm::LogLine& log, std::string_view text) {
+  const auto opens = [](char c) { return c == '\'' || c == '"' || c == '['; };
   while (!text.empty()) {
-    const size_t open = text.find_first_of("'\"[");
+    const size_t open = std::ranges::find_if(text, opens) - text.begin();
     log << text.substr(0, open);
-    if (open == text.npos) return;
+    if (open == text.size()) return;
     const bool isHeader = text[open] == '[';
     const char closing = isHeader ? ']' : text[open];
     // A header's value may hold brackets itself, and ends with the last one.

@@ -376,6 +376,37 @@ TEST(Transfer, AHostGetsAFewConnectionsAndAllRequests) {
   EXPECT_LE(std::ranges::max(received, {}, &ReceivedRequest::connection).connection, 20);
 }
 
+TEST(Transfer, EveryRequestComesBackOnceWhateverHappensToIt) {
+  WebService web;
+  web.On("/ok", {.body = "x"});
+  web.On("/slow", {.delay_ms = 20});
+  web.On("/broken", {.body = std::string(100, 'x'), .break_after = 10});
+  web.On("/silent", {.silent = true});
+  web.KeepRequests(false);
+  const char* paths[] = {"/ok", "/slow", "/broken", "/silent"};
+  constexpr size_t kCount = 400;
+  std::vector<std::unique_ptr<CHttpRequest>> requests;
+  Engine engine;
+  for (size_t i = 0; i < kCount; ++i) {
+    const bool again = i % 7 == 6;
+    requests.push_back(
+        again ? requests[i - 4]->Clone()
+              : std::make_unique<CHttpRequest>(7, web.Url(paths[i % 4]), i % 3 ? kGet : kPost));
+    if (i % 5 == 0) requests[i]->SetDelay(int32_t(i % 20));
+    engine.runner->AddRequest(requests[i].get(), 1);
+    if (i % 11 == 10) engine.runner->CancelRequest(requests[i - 10 + i % 9].get(), 1);
+    if (i % 13 == 0) engine.runner->HeartBeat();
+  }
+  for (const auto& request : requests) {
+    const bool neverAnswered = request->GetURL().ends_with("/silent");
+    if (neverAnswered) engine.runner->CancelRequest(request.get(), 2);
+  }
+  ASSERT_TRUE(engine.TickUntil([&] { return engine.finished.size() >= kCount; }));
+  std::ranges::sort(engine.finished);
+  EXPECT_EQ(std::ranges::adjacent_find(engine.finished), engine.finished.end());
+  EXPECT_FALSE(engine.runner->IsBusy());
+}
+
 TEST(Transfer, TheEngineCanStopInTheMiddle) {
   WebService web;
   web.On("/silent", {.silent = true});
