@@ -124,6 +124,9 @@ std::vector<Welm::CStringT> LookUpAddresses(const Welm::CStringT& host, int fami
                                             const Deadline& deadline) {
   constexpr DnsChannel::Patience kPatience{400, 3};
   constexpr auto kLookAround = std::chrono::milliseconds(100);  // for a stop
+  in_addr address;
+  const bool isAddress = inet_pton(AF_INET, host.c_str(), &address) == 1;
+  if (isAddress && family != AF_INET6) return {host};  // the library would ask a server as well
   Question question;  // outlives the channel, which may still answer it
   DnsChannel channel(kPatience);
   if (!channel.Get()) return {};

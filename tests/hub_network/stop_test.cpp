@@ -44,7 +44,8 @@ TEST_F(Stopping, InTheMiddleOfEverything) {
   if (names) Welm::SetDeploymentForTesting(names.Deployment());
   names.Drop(1000);
 
-  hub.SetClientProxySettings({.pac_url = web.Url("/pac")});
+  hub.SetClientProxySettings(
+      {.pac_url = "http://127.0.0.1:" + std::to_string(web.Port()) + "/pac"});
   hub.AddURLs({web.Url("/a")});
   hub.NotifyAfterInit();
   Ask([](auto& request) {
@@ -72,7 +73,9 @@ TEST_F(Stopping, InTheMiddleOfEverything) {
   EXPECT_TRUE(scriptWanted) << "the script runs now";
   EXPECT_GE(Running(), 500u);
 
+  const auto begin = std::chrono::steady_clock::now();
   hub.NotifyBeforeTerm();
+  EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(1));
   stop = true;
   poster.join();
 }

@@ -50,6 +50,13 @@ TEST_F(Dns, TellsTheHostTheTextsOfADomain) {
   EXPECT_THAT(host.TakeNotes(), IsEmpty());
 }
 
+TEST_F(Dns, AsksNobodyForAnAddress) {
+  const Deadline never{std::chrono::steady_clock::now() + std::chrono::hours(1)};
+  EXPECT_THAT(LookUpAddresses("127.0.0.1", AF_UNSPEC, never), ElementsAre("127.0.0.1"));
+  EXPECT_THAT(LookUpAddresses("::1", AF_UNSPEC, never), ElementsAre("::1"));
+  EXPECT_THAT(server.Queries(), IsEmpty());
+}
+
 TEST_F(Dns, AnswersEveryLookup) {
   std::vector<DnsTxtLookupResult> results;
   DnsTxtLookups lookups([&](const DnsTxtLookupResult& result) { results.push_back(result); });
