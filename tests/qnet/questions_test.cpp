@@ -46,6 +46,23 @@ TEST_F(Questions, TheUserDecidesAndTheRequestGoesOutAgain) {
   EXPECT_THAT(hub.trusted, ElementsAre("AA:BB;", "AA:BB;"));
 }
 
+TEST(CertificateQuestion, OfARealServerIsAskedOnce) {
+  ServerIdentity unknown;
+  unknown.foreign_authority = true;
+  WebService web(unknown);
+  web.On("/a", ScriptedReply{.body = "hello"});
+  ClientFixture fixture;
+  fixture.client.SubmitRequest(Request(web.Url("/a")));
+  ASSERT_TRUE(fixture.TickUntil([&] { return !fixture.hub.questions.empty(); }));
+  EXPECT_THAT(web.Requests(), IsEmpty());
+  fixture.host.VTLS_ConfirmAcceptCertItem(fixture.hub.questions[0].item, 1, 0);
+  ASSERT_TRUE(fixture.TickUntil([&] { return !fixture.hub.done.empty(); }));
+  fixture.client.SubmitRequest(Request(web.Url("/a")));
+  ASSERT_TRUE(fixture.TickUntil([&] { return fixture.hub.done.size() == 2; }));
+  EXPECT_THAT(fixture.hub.bodies, ElementsAre("hello", "hello"));
+  EXPECT_THAT(fixture.hub.questions, SizeIs(1));
+}
+
 TEST_F(Questions, ARefusedCertificateFailsTheRequest) {
   for (const int accept : {0, 1}) {
     ComeBack();
