@@ -1,4 +1,5 @@
 #include <fstream>
+#include <numeric>
 
 #include "telemetry/monitor_log/monitor_log_item.h"
 #include "tests/monitor_log/log_channel.h"
@@ -92,7 +93,7 @@ TEST_F(MonitorLogThreadsTest, CantFillTheMemoryWhileTheServerRefusesAll) {
   QuickServer server(false);
   LogChannel channel(m_hub, &server, m_protector);
   std::atomic<int> taken = 0;
-  size_t early = 0, late = 0;
+  std::vector<double> resident;  // after the first tenth, in which the heap finds its size
   Run(
       channel, items / kThreads,
       [&](int, int) {
@@ -100,13 +101,16 @@ TEST_F(MonitorLogThreadsTest, CantFillTheMemoryWhileTheServerRefusesAll) {
         while (!channel->AddLogItem(Item(title), 3)) std::this_thread::yield();
       },
       [&] {
-        size_t& most = taken < items / 10 ? early : late;
-        most = std::max(most, residentBytes());
+        if (taken > items / 10) resident.push_back(residentBytes());
       });
-  printf("resident memory: %zu bytes at first, %zu later\n", early, late);
+
+  const auto middle = resident.begin() + resident.size() / 2;
+  const double early = std::accumulate(resident.begin(), middle, 0.0) / (middle - resident.begin());
+  const double late = std::accumulate(middle, resident.end(), 0.0) / (resident.end() - middle);
+  printf("resident memory: %.1f MB in the first half, %.1f MB in the second\n", early / 1e6,
+         late / 1e6);
   if (!kIsSanitized) {
-    // The heap takes a while to settle, but more than a tenth of the items has no room here.
-    EXPECT_LT(late, early + size_t(items) * 100);
+    EXPECT_LT(late, early * 1.5);
   }
 }
 
