@@ -93,28 +93,26 @@ void AddHeaders(Welm::LogLine& log, std::string_view block, bool beginsWithReque
   }
 }
 
-/// libcurl's remarks quote URLs, user names and, in brackets, headers.
+/// libcurl's remarks quote URLs, user names and, in brackets, headers. Any of them may hold quotes
+/// or brackets itself, so it ends with the last one. What follows brackets can be a URL that isn't
+/// quoted.
 void AddRemark(Welm::LogLine& log, std::string_view text) {
-  const auto opens = [](char c) { return c == '\'' || c == '"' || c == '['; };
-  while (!text.empty()) {
-    const size_t open = std::ranges::find_if(text, opens) - text.begin();
-    log << text.substr(0, open);
-    if (open == text.size()) return;
-    const bool isHeader = text[open] == '[';
-    const char closing = isHeader ? ']' : text[open];
-    // A header's value may hold brackets itself, and ends with the last one.
-    size_t close = isHeader ? text.rfind(closing) : text.find(closing, open + 1);
-    if (close == text.npos || close < open) close = text.size();
+  const size_t open = std::min(text.find_first_of("'\"["), text.size());
+  log << text.substr(0, open);
+  if (open == text.size()) return;
 
-    log << text[open];
-    if (isHeader) {
-      AddHeader(log, text.substr(open + 1, close - open - 1));
-    } else {
-      log << kMask;
-    }
-    log << closing;
-    text.remove_prefix(std::min(close + 1, text.size()));
+  const bool isHeader = text[open] == '[';
+  const char closing = isHeader ? ']' : text[open];
+  size_t close = text.rfind(closing);
+  if (close == text.npos || close <= open) close = text.size();
+  log << text[open];
+  if (isHeader) {
+    AddHeader(log, text.substr(open + 1, close - open - 1));
+  } else {
+    log << kMask;
   }
+  log << closing;
+  if (!isHeader && close < text.size()) AddRemark(log, text.substr(close + 1));
 }
 
 }  // namespace

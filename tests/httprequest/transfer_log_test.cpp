@@ -40,7 +40,9 @@ TEST(TransferLog, NoSecretGetsThroughTheTrace) {
       {CURLINFO_TEXT, "h2h3 [authorization: Bearer SECRET]"},
       {CURLINFO_TEXT, "[HTTP/2] [1] [cookie: a=[SECRET]]"},
       {CURLINFO_TEXT, "h2h3 [:path: /a?t=SECRET]"},
+      {CURLINFO_TEXT, "[HTTP/2] [1] OPENED stream for https://h/a?t=SECRET"},
       {CURLINFO_TEXT, "Server auth using Basic with user 'SECRET'"},
+      {CURLINFO_TEXT, "Server auth using Basic with user 'o'SECRET'"},
       {CURLINFO_TEXT, "Issue another request to this URL: 'https://h/?t=SECRET'"},
   };
   Welm::ResetLog();
