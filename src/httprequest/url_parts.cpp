@@ -16,9 +16,9 @@ struct CurlFree {
   void operator()(char* text) const { curl_free(text); }
 };
 
-void TakePart(CURLU* url, CURLUPart part, Welm::CStringT& target) {
+void TakePart(CURLU* url, CURLUPart part, Welm::CStringT& target, unsigned flags = 0) {
   char* text = nullptr;
-  if (curl_url_get(url, part, &text, 0) != CURLUE_OK) return;
+  if (curl_url_get(url, part, &text, flags) != CURLUE_OK) return;
   const std::unique_ptr<char, CurlFree> owner(text);
   target = text;
 }
@@ -46,6 +46,15 @@ bool SplitURL(const Welm::CStringT& url, Welm::CStringT& scheme, Welm::CStringT&
   TakePart(parsed.get(), CURLUPART_PATH, fullPath);
   if (!fullPath.empty()) path = fullPath.substr(fullPath.front() == '/');
   return true;
+}
+
+Welm::CStringT CertifiedHost(const Welm::CStringT& url) {
+  Welm::CStringT host;
+  const std::unique_ptr<CURLU, CurlFree> parsed(curl_url());
+  if (parsed && curl_url_set(parsed.get(), CURLUPART_URL, url.c_str(), 0) == CURLUE_OK) {
+    TakePart(parsed.get(), CURLUPART_HOST, host, CURLU_PUNYCODE);
+  }
+  return host;
 }
 
 bool IsHttps(const Welm::CStringT& url) {

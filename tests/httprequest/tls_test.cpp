@@ -2,6 +2,8 @@
 #include <curl/curl.h>
 #include <gmock/gmock.h>
 
+#include <clocale>
+
 #include "tests/httprequest/engine.h"
 #include "tests/support/scripted_proxy.h"
 #include "tests/support/web_service.h"
@@ -84,6 +86,17 @@ TEST_F(Tls, EachServerOfARedirectProvesItsOwnName) {
   EXPECT_EQ(Get(first.Url("/right")), kNotFound);
   EXPECT_EQ(Get(first.Url("/wrong")), kCertificateRefused);
   EXPECT_NE(certInfo.find("Request Host:localhost;"), certInfo.npos);
+}
+
+TEST_F(Tls, AServersNameMayHoldAnyLetters) {
+  setlocale(LC_CTYPE, "C.UTF-8");  // libcurl converts such names only then
+  WebService web({.names = {"xn--bcher-kva.example"}});
+  const std::string port = std::to_string(web.Port());
+  CHttpRequest request(7, "https://b\u00FCcher.example:" + port + "/", kGet);
+  request.AddResolveEntry("xn--bcher-kva.example:" + port + ":127.0.0.1");
+  ASSERT_TRUE(engine.Run(request));
+  EXPECT_EQ(ResultOf(request), kNotFound);
+  setlocale(LC_CTYPE, "C");
 }
 
 TEST_F(Tls, ADuplicateOfTheHandleChecksAsWell) {

@@ -8,15 +8,11 @@
 namespace qbtls {
 namespace {
 
+using NV_webservice::httprequest::CertifiedHost;
+
 // libcurl doesn't say whose handshake begins. But it hands on the newest TLS version that was asked
 // for, and only for proxies one is.
 constexpr long kMarkedVersion = long(CURL_SSLVERSION_TLSv1_2) | CURL_SSLVERSION_MAX_TLSv1_3;
-
-Welm::CStringT HostOf(const Welm::CStringT& url) {
-  Welm::CStringT scheme, host, path, query;
-  NV_webservice::httprequest::SplitURL(url, scheme, host, path, query);
-  return host;
-}
 
 /// Connections that were judged differently have different texts.
 Welm::CStringT TextOf(const TLSConfig& config) {
@@ -60,7 +56,7 @@ void Curl::Configure(CURL* handle, const SSLVerifyInfo& settings, bool isOwnServ
   if (proxy.empty()) return;
 
   m_proxy = m_server;
-  m_proxy.serverName = HostOf("https://" + proxy);
+  m_proxy.serverName = CertifiedHost("https://" + proxy);
   Separate(handle, kForProxy, m_proxy);
   curl_easy_setopt(handle, CURLOPT_PROXY_SSLVERSION, kMarkedVersion);
 }
@@ -78,7 +74,7 @@ bool Curl::SetupContext(CURL* handle, SSL_CTX* context) {
     // After a redirect this is no longer the URL that was asked for.
     const char* url = nullptr;
     curl_easy_getinfo(handle, CURLINFO_EFFECTIVE_URL, &url);
-    config.serverName = HostOf(url);
+    config.serverName = CertifiedHost(url);
   }
   m_name = config.serverName;
   m_status = std::make_shared<ConnStatus>();
