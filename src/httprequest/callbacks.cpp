@@ -86,7 +86,7 @@ int CNVCUrlRequest::BeforeSending(void* request, char*, char*, int, int) {
 
 /// A request that carries the client's identity does not leave the product's own servers.
 bool CNVCUrlRequest::MayFollowRedirect() const {
-  if (!m_info.policy.unrestrictedAuth || !m_info.headerFlags) return true;
+  if (!m_info.policy.unrestrictedAuth || !m_info.carriesIdentity) return true;
   long redirects = 0;
   char* url = nullptr;
   curl_easy_getinfo(m_handle.get(), CURLINFO_REDIRECT_COUNT, &redirects);

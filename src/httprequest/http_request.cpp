@@ -116,6 +116,10 @@ void CHttpRequest::SetRequestInfo(const HttpRequestInfo& info) {
   ++m_info.cloneCount;
 }
 
+void CHttpRequest::SetUserAgent(const Welm::CStringT& agent) {
+  if (IsOneLine(agent)) m_info.userAgent = agent;
+}
+
 bool CHttpRequest::AddHeader(const Welm::CStringT& line, const Welm::CStringT& name,
                              const Welm::CStringT& value) {
   if (line.empty() || !IsOneLine(line)) return false;

@@ -107,7 +107,7 @@ class CHttpRequest {
   virtual void SetURL(const Welm::CStringT& url) { m_info.url = url; }
   virtual const Welm::CStringT& GetURL() const { return m_info.url; }
   virtual int32_t GetMethod() const { return m_info.method; }
-  virtual void SetUserAgent(const Welm::CStringT& agent) { m_info.userAgent = agent; }
+  virtual void SetUserAgent(const Welm::CStringT& agent);
 
   /// `line` is the whole line, "Name: value". One with a line break is refused.
   virtual bool AddHeader(const Welm::CStringT& line, const Welm::CStringT& name = {},
@@ -117,7 +117,10 @@ class CHttpRequest {
                            const Welm::CStringT& value, int32_t replaceOnly);
   /// A line for the proxy only: the server behind a tunnel never sees it.
   virtual bool AddProxyHeader(const Welm::CStringT& line);
-  virtual void SetHeaderFlags(int32_t flags) { m_info.headerFlags = flags; }
+  virtual void SetHeaderFlags(int32_t flags) {
+    m_info.headerFlags = flags;
+    m_info.carriesIdentity = flags != 0;
+  }
   virtual int32_t GetHeaderFlags() const { return m_info.headerFlags; }
 
   virtual bool AddBearerAuthorization(const Welm::CStringT& token);

@@ -86,8 +86,9 @@ struct HttpRequestInfo {
   int32_t method = kGet;
   std::vector<HttpHeaderItem> headers;  // in the order of adding
   std::map<Welm::CStringT, Welm::CStringT> cookies;
-  Welm::CStringT userAgent;  // empty: the client's own
-  int32_t headerFlags = 0;   // how the request context decorated the request
+  Welm::CStringT userAgent;     // empty: the client's own
+  int32_t headerFlags = 0;      // how the request context decorated the request
+  bool carriesIdentity = true;  // unless the flags say that it doesn't
 
   // Who asks
   Welm::CSensitiveStringT bearer;

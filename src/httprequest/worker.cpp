@@ -192,6 +192,7 @@ void CNVHttpRequestThread::Attach(CHttpRequest* request) {
   CURL* handle = request->Transfer().Handle();
   if (handle && curl_multi_add_handle(m_multi, handle) == CURLM_OK) {
     m_running.push_back(request);
+    if (TraitsOf(request->m_type).currentTransfer) m_current = request;
     return;
   }
   LeaveHost(request);
@@ -250,6 +251,7 @@ void CNVHttpRequestThread::Detach(CHttpRequest* request) {
     curl_multi_remove_handle(m_multi, request->Transfer().Handle());
     m_passAgain = true;
   }
+  if (m_current == request) m_current = nullptr;
   Remove(m_running, request);
   Remove(m_webSockets, request);
   LeaveHost(request);
@@ -306,11 +308,8 @@ void CNVHttpRequestThread::HoldOrResume() {
     curl_multi_add_handle(m_multi, std::exchange(m_held, nullptr)->Transfer().Handle());
     return;
   }
-  const auto current = std::ranges::find_if(m_running, [](const CHttpRequest* request) {
-    return TraitsOf(request->m_type).currentTransfer;
-  });
-  if (current == m_running.end()) return;
-  m_held = *current;
+  if (!m_current) return;
+  m_held = m_current;
   curl_multi_remove_handle(m_multi, m_held->Transfer().Handle());
 }
 

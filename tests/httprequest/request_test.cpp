@@ -44,6 +44,8 @@ TEST(Request, NothingThatGoesIntoAHeaderMayHoldALineBreak) {
   EXPECT_FALSE(request.AddHeaderEx("A: 1\nB: 2", "A", "1", 0));
   EXPECT_FALSE(request.AddCookie("a", "1\r\nB: 2"));
   EXPECT_FALSE(request.AddBearerAuthorization("t\r\nB: 2"));
+  request.SetUserAgent("a\r\nB: 2");
+  EXPECT_EQ(request.GetRequestInfo().userAgent, "");
   EXPECT_EQ(Lines(request).size(), own);
   EXPECT_TRUE(request.GetRequestInfo().cookies.empty());
   EXPECT_TRUE(request.GetRequestInfo().bearer.IsEmpty());

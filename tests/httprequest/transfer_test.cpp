@@ -183,11 +183,12 @@ TEST(Transfer, IdentityStaysWithTheProductsServers) {
   web.On("/own", {.status = 302, .headers = {"Location: " + web.Url("/foreign")}});
   web.On("/foreign", ScriptedReply{});
   Engine engine;
-  for (int32_t headerFlags : {1, 0}) {
+  constexpr int32_t kUntouched = -1;
+  for (int32_t headerFlags : {kUntouched, 1, 0}) {
     const std::string port = std::to_string(web.Port());
     CHttpRequest request(7, "https://web.example:" + port + "/own", kGet);
     request.AddResolveEntry("web.example:" + port + ":127.0.0.1");
-    request.SetHeaderFlags(headerFlags);
+    if (headerFlags != kUntouched) request.SetHeaderFlags(headerFlags);
     ConnectionPolicy policy = ConnectionPolicy::ForBuilders();
     policy.unrestrictedAuth = 1;
     request.SetConnectionPolicy(policy);
@@ -345,18 +346,20 @@ TEST(Transfer, ProgressIsToldOnTheHostThread) {
 
 TEST(Transfer, TheCurrentTransferCanBeHeld) {
   WebService web;
-  web.On("/a", {.body = "hello", .delay_ms = 100});
+  web.On("/a", {.body = "hello", .delay_ms = 200});
   Engine engine;
-  CHttpRequest request(24, web.Url("/a"), kGet);
-  engine.runner->AddRequest(&request, 1);
-  ASSERT_TRUE(engine.TickUntil([&] { return web.Requests().size() == 1; }));
+  CHttpRequest earlier(24, web.Url("/a"), kGet), current(24, web.Url("/a"), kGet);
+  engine.runner->AddRequest(&earlier, 1);
+  engine.runner->AddRequest(&current, 1);
+  ASSERT_TRUE(engine.TickUntil([&] { return web.Requests().size() == 2; }));
   engine.runner->PauseCurrentTransfers();
-  std::this_thread::sleep_for(std::chrono::milliseconds(200));
-  engine.runner->HeartBeat();
-  EXPECT_TRUE(engine.finished.empty());
-  engine.runner->ResumeCurrentTransfers();
   ASSERT_TRUE(engine.TickUntil([&] { return !engine.finished.empty(); }));
-  EXPECT_STREQ(request.GetResponseData(), "hello");
+  std::this_thread::sleep_for(std::chrono::milliseconds(100));
+  engine.runner->HeartBeat();
+  EXPECT_THAT(engine.finished, ElementsAre(&earlier));
+  engine.runner->ResumeCurrentTransfers();
+  ASSERT_TRUE(engine.TickUntil([&] { return engine.finished.size() == 2; }));
+  EXPECT_STREQ(current.GetResponseData(), "hello");
 }
 
 TEST(Transfer, AHostGetsAFewConnectionsAndAllRequests) {
