@@ -109,7 +109,7 @@ void CNVCUrlRequest::ConfigureTLS() {
                                    : proxy.type == kHttpsProxy
                                        ? FormatHostPort(proxy.host, uint16_t(proxy.port))
                                        : Welm::CStringT();
-  m_tls.Configure(m_handle.get(), settings, m_request.IsOwnServiceURLForTLS(), proxyHost);
+  m_tls.Configure(m_handle.get(), settings, m_request.IsOwnServiceURL(), proxyHost);
   if (m_info.anyTLSVersion) {
     curl_easy_setopt(m_handle.get(), CURLOPT_SSLVERSION, long(CURL_SSLVERSION_TLSv1));
   }
@@ -229,7 +229,9 @@ void CNVCUrlRequest::SetHeaders() {
   const auto add = [&](const char* line) {
     if (curl_slist* longer = curl_slist_append(list, line)) list = longer;
   };
-  for (const Welm::CStringT& line : m_info.proxyHeaders) add(line.c_str());
+  if (!m_info.explicitProxy.empty()) {  // no other proxy may see what is meant for this one
+    for (const Welm::CStringT& line : m_info.proxyHeaders) add(line.c_str());
+  }
   m_proxyHeaders.reset(std::exchange(list, nullptr));
   curl_easy_setopt(m_handle.get(), CURLOPT_PROXYHEADER, m_proxyHeaders.get());
 

@@ -162,7 +162,9 @@ void CNVHttpRequestRunner::AskForLogins() {
     if (asked) continue;
     const bool newerStored = m_neighbours.proxies->ProxyAuthFailed(proxy->host, proxy->port,
                                                                    proxy->user, proxy->password);
-    if (newerStored) m_worker->OnProxyAnswer({false, proxy->host, proxy->port});
+    if (!newerStored) continue;
+    if (m_worker) m_worker->OnProxyAnswer({false, proxy->host, proxy->port});
+    if (m_neighbours.transfers) m_neighbours.transfers->SetLimit(kProxyNotice, kAnswered);
   }
 }
 

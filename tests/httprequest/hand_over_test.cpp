@@ -1,10 +1,12 @@
 // Which requests the transfer library gets, and what becomes of its reports.
+#include <curl/curl.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "platform/host.h"
 #include "platform/stores.h"
 #include "tests/httprequest/engine.h"
+#include "tests/support/scripted_proxy.h"
 #include "tests/support/temp_folder.h"
 #include "tests/support/web_service.h"
 
@@ -139,6 +141,45 @@ TEST_F(HandOverTest, ResultsOfTheLibraryBecomeThoseOfTheRequest) {
   EXPECT_EQ(engine.finished.back(), &cancelled);
   EXPECT_EQ(cancelled.GetCloseReason(), 6);
   EXPECT_EQ(cancelled.GetHttpStatus(), 0);
+}
+
+/// Knows a newer login than the one that was refused.
+struct RenewedLogin : IProxyQuestions {
+  explicit RenewedLogin(int port) : proxy{kHttpProxy, "127.0.0.1", port, "ann", "old"} {}
+  ProxyRoute GetRoute(const Welm::CStringT&, std::vector<ProxyInfo>& proxies) override {
+    proxies = {proxy};
+    return kProxiesFound;
+  }
+  bool GetEscapedProxyCredentials(const Welm::CStringT&, int32_t, Welm::CStringT&,
+                                  Welm::CStringT&) override {
+    return false;
+  }
+  bool IsDetected() override { return true; }
+  int32_t ProxyAuthFailed(const Welm::CStringT&, int32_t, const Welm::CStringT&,
+                          const Welm::CStringT&) override {
+    return 1;
+  }
+  const ProxyInfo proxy;
+};
+
+TEST_F(HandOverTest, ANewerProxyLoginReleasesTheTransfersThatWait) {
+  ScriptedProxy proxy({.login = "ann:right"});
+  RenewedLogin logins(proxy.Port());
+  Engine own(&logins, &library);
+  CHttpRequest request(96, web.Url("/x"), folder / "target", 1);
+  request.EnableGzip({.keepPartialFile = 1});
+  ASSERT_TRUE(own.runner->AddRequest(&request, 1));
+
+  commuter::commuter_sink_t& sink = *library.taken.at(0).sink;
+  sink.on_session_starting(&library.base, &request);
+  int32_t decision = sink.kRetryNow;
+  while (decision == sink.kRetryNow) {
+    const CURLcode code = curl_easy_perform(request.GetCurlHandle());
+    decision = sink.decide_on_failure(&library.base, code, &request);
+  }
+  EXPECT_EQ(decision, sink.kWaitForProxyLogin);
+  own.runner->HeartBeat();
+  EXPECT_THAT(library.limits, testing::ElementsAre(testing::Pair(1, 1)));
 }
 
 TEST_F(HandOverTest, TheEnginePerformsWhatTheLibraryRefuses) {

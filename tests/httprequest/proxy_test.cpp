@@ -235,16 +235,16 @@ TEST_F(ProxyTest, TheWayToAProxyCanBeEncrypted) {
   ScriptedProxy proxy;
   Provider provider({Proxy(proxy.Port(), kHttpsProxy)});
   Engine engine(&provider);
-  CHttpRequest request(7, web.Url("/a"), kGet);
-  ASSERT_TRUE(engine.Run(request));
-  EXPECT_EQ(request.GetHttpStatus(), 200);
-  EXPECT_EQ(proxy.Requests().size(), 1u);
-
-  CHttpRequest chosen(7, web.Url("/a"), kGet);
+  CHttpRequest request(7, web.Url("/a"), kGet), chosen(7, web.Url("/a"), kGet);
   chosen.SetProxy("127.0.0.1:" + std::to_string(proxy.Port()));
-  ASSERT_TRUE(engine.Run(chosen));
-  EXPECT_EQ(chosen.GetHttpStatus(), 200);
-  EXPECT_EQ(proxy.Requests().size(), 2u);
+  for (CHttpRequest* each : {&request, &chosen}) {
+    each->AddProxyHeader("X-Pass: 1");
+    ASSERT_TRUE(engine.Run(*each));
+    EXPECT_EQ(each->GetHttpStatus(), 200);
+  }
+  ASSERT_EQ(proxy.Requests().size(), 2u);
+  EXPECT_EQ(proxy.Requests()[0].Header("X-Pass"), "") << "it is meant for the chosen proxy";
+  EXPECT_EQ(proxy.Requests()[1].Header("X-Pass"), "1");
 }
 
 }  // namespace
