@@ -110,7 +110,7 @@ TEST_F(MonitorLogThreadsTest, CantFillTheMemoryWhileTheServerRefusesAll) {
   printf("resident memory: %.1f MB in the first half, %.1f MB in the second\n", early / 1e6,
          late / 1e6);
   if (!kIsSanitized) {
-    EXPECT_LT(late, early * 1.5);
+    EXPECT_LT(late, early * 1.25);
   }
 }
 
