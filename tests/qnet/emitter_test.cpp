@@ -174,10 +174,11 @@ TEST_F(Emitters, CallsAreCancelledByTagAndByCreator) {
   ASSERT_TRUE(TickUntil([&] { return Running() == 0; }));
   EXPECT_THAT(log, ElementsAre("gone", "answer 200", "gone"));
 
+  EXPECT_EQ(web.Requests("/slow").size(), 2u) << "transfers go on";
+
   host.SendRequestEntity(MakeCall("/slow"));
   client.CancelEmittersByCreator("qwebservice_creator");
   EXPECT_EQ(Count("gone"), 3u);
-  EXPECT_EQ(web.Requests("/slow").size(), 2u) << "transfers go on";
 }
 
 TEST_F(Emitters, ALateCallIsGivenUp) {
