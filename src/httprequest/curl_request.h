@@ -145,7 +145,8 @@ class CNVCUrlRequest {
   void SetTimeouts(long seconds);
 
   bool BeginAnswer();
-  bool MayFollowRedirect() const;
+  bool IsRedirectedAway() const;
+  bool MayLeaveHome() const;
   bool MayGoOnInRace();
 
   int32_t JudgeStatus() const;

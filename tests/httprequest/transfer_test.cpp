@@ -199,6 +199,27 @@ TEST(Transfer, IdentityStaysWithTheProductsServers) {
   Welm::SetDeploymentForTesting("{}");
 }
 
+TEST(Transfer, CookiesFollowARedirectOnlyAmongTheProductsServers) {
+  Welm::SetDeploymentForTesting(R"({"domains": {"service": ["web.example", "localhost"]}})");
+  WebService web;
+  const std::string port = std::to_string(web.Port());
+  web.On("/near", {.status = 302, .headers = {"Location: https://localhost:" + port + "/end"}});
+  web.On("/far", {.status = 302, .headers = {"Location: https://127.0.0.1:" + port + "/end"}});
+  web.On("/end", ScriptedReply{});
+  Engine engine;
+  for (const char* path : {"/near", "/far"}) {
+    CHttpRequest request(7, "https://web.example:" + port + path, kGet);
+    request.AddResolveEntry("web.example:" + port + ":127.0.0.1");
+    request.AddCookie("key", "1");
+    ASSERT_TRUE(engine.Run(request));
+    EXPECT_EQ(request.GetHttpStatus(), 200);
+  }
+  EXPECT_EQ(web.Requests("/far")[0].Header("Cookie"), "key=1;");
+  EXPECT_EQ(web.Requests("/end")[0].Header("Cookie"), "key=1;");
+  EXPECT_EQ(web.Requests("/end")[1].Header("Cookie"), "");
+  Welm::SetDeploymentForTesting("{}");
+}
+
 TEST(Transfer, EveryHandleChecksItsServer) {
   WebService web({.expired = true});
   web.On("/a", ScriptedReply{});
