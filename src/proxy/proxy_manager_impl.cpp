@@ -1,6 +1,8 @@
 #include "proxy/proxy_manager_impl.h"
 
 #include "crypto/encodings.h"
+#include "httprequest/transfer_log.h"
+#include "platform/host_port.h"
 #include "platform/log.h"
 
 namespace qNet {
@@ -66,6 +68,11 @@ ProxyRoute qNetProxyMgr_Impl::FindRoute(const Welm::CStringT& url, bool mayWait,
   }
   if (proxies.empty()) return kNoProxy;
   if (!hasDirect) proxies.emplace_back();  // the last resort
+  if (Welm::IsLogging(Welm::LogLevel::Info)) {
+    Welm::Log(Welm::LogLevel::Info, "[ProxyProvider::GetProxyForURL] GetProxyForURL, return proxy:",
+              FormatHostPort(proxies.front().host, uint16_t(proxies.front().port)),
+              " for URL:", MaskURL(url));
+  }
   return kProxiesFound;
 }
 

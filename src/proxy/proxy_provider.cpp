@@ -1,5 +1,6 @@
 #include "proxy/proxy_provider.h"
 
+#include <chrono>
 #include <utility>
 
 #include "platform/log.h"
@@ -38,8 +39,7 @@ void ProxyProvider::HeartBeat(Welm::Time now) {
               m_lastDetection.IsNull() ? -1 : age.InSeconds());
     m_lastDetection = now;
     Post(&ProxyProvider::Detect);
-  } else if (m_hasNewURLs) {
-    m_hasNewURLs = false;
+  } else if (!m_newURLs.empty()) {
     Post(&ProxyProvider::ResolveURLs);
   }
 }
@@ -54,6 +54,7 @@ void ProxyProvider::Detect() {
   std::unique_lock lock(m_mutex);
   const int wanted = m_wanted;
   const std::stop_token stop = m_stop.get_token();
+  m_newURLs = m_urls;
   lock.unlock();
 
   auto ways = std::make_shared<const ProxyWays>(GetCurrentProxyConfig(), stop);
@@ -79,12 +80,14 @@ void ProxyProvider::ResolveURLs() {
   m_isBusy = false;
 }
 
-void ProxyProvider::ResolveURLs(const ProxyWays& ways) const {
+void ProxyProvider::ResolveURLs(const ProxyWays& ways) {
+  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(2);
   std::unique_lock lock(m_mutex);
-  const auto urls = m_urls;
-  lock.unlock();
-  for (const Welm::CStringT& url : urls) {
+  while (!m_newURLs.empty() && std::chrono::steady_clock::now() < end) {
+    const Welm::CStringT url = m_newURLs.extract(m_newURLs.begin()).value();
+    lock.unlock();
     if (!ways.FindKnown(url, [] { return true; })) ways.Find(url);
+    lock.lock();
   }
 }
 
@@ -168,7 +171,7 @@ void ProxyProvider::AddURLs(const std::vector<Welm::CStringT>& urls) {
     const Welm::CStringT shown = UrlTarget(url).shown;
     if (shown.empty()) continue;
     if (m_urls.size() >= kMostURLs) m_urls.clear();
-    m_hasNewURLs |= m_urls.insert(shown).second;
+    if (m_urls.insert(shown).second) m_newURLs.insert(shown);
   }
 }
 

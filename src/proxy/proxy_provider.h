@@ -50,7 +50,8 @@ class ProxyProvider : public std::enable_shared_from_this<ProxyProvider> {
  private:
   void Detect();
   void ResolveURLs();
-  void ResolveURLs(const ProxyWays& ways) const;
+  /// Takes two seconds or little more. What is left then comes with one of the next ticks.
+  void ResolveURLs(const ProxyWays& ways);
   /// Gives the worker something to do, unless it still has.
   void Post(void (ProxyProvider::*job)());
   void ForgetAll();
@@ -70,7 +71,7 @@ class ProxyProvider : public std::enable_shared_from_this<ProxyProvider> {
 
   std::optional<ClientProxySettings> m_clientSettings;  // none: the system's count
   std::set<Welm::CStringT> m_urls;
-  bool m_hasNewURLs = false;
+  std::set<Welm::CStringT> m_newURLs;  // of these, those whose ways are still to be found
 };
 
 }  // namespace QuroProxy

@@ -21,7 +21,8 @@ using GlibPtr = std::unique_ptr<T, GlibFree>;
 
 /// Null when the machine doesn't know such settings. Without this look-up it would end the process.
 GlibPtr<GSettings> OpenSettings(const char* id) {
-  GSettingsSchemaSource* const source = g_settings_schema_source_get_default();
+  // Static, since GLib doesn't guard this look against other threads.
+  static GSettingsSchemaSource* const source = g_settings_schema_source_get_default();
   if (!source) return nullptr;
   const GlibPtr<GSettingsSchema> schema(g_settings_schema_source_lookup(source, id, true));
   if (!schema) return nullptr;

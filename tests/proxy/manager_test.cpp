@@ -162,6 +162,16 @@ TEST_F(ProxyManager, KnowsTheWaysOfRegisteredURLsBeforehand) {
   }));
 }
 
+TEST_F(ProxyManager, IsNotHeldUpByRegisteredURLs) {
+  std::vector<Welm::CStringT> urls;
+  for (int i = 0; i < 10; ++i) urls.push_back("https://h" + std::to_string(i));
+  proxies.AddURLs(urls);
+  const auto begin = std::chrono::steady_clock::now();
+  StartWith({.pac_url = Script("var end = Date.now() + 500; while (Date.now() < end) {}"
+                               "return 'PROXY p'")});
+  EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::milliseconds(3500));
+}
+
 TEST_F(ProxyManager, DetectsWhenItIsTime) {
   const Welm::CStringT script = Script("");
   std::atomic<int> fetched = 0;
