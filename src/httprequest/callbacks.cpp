@@ -6,22 +6,8 @@
 #include "httprequest/transfer_log.h"
 #include "httprequest/url_parts.h"
 #include "platform/log.h"
-#include "platform/numbers.h"
 
 namespace NV_webservice::httprequest {
-namespace {
-
-/// The code of "HTTP/1.1 200 OK"; 0 for any other line.
-int32_t StatusOf(std::string_view line) {
-  const size_t blank = line.find(' ');
-  if (!line.starts_with("HTTP/") || blank == line.npos) return 0;
-  const std::string_view rest = line.substr(blank + 1);
-  int32_t status = 0;
-  Welm::ReadNumber(rest.substr(0, rest.find(' ')), status);
-  return status;
-}
-
-}  // namespace
 
 size_t CNVCUrlRequest::WriteToResponse(char* data, size_t size, size_t count, void* request) {
   auto* self = static_cast<CNVCUrlRequest*>(request);

@@ -243,11 +243,7 @@ void CNVCUrlRequest::SetHeaders() {
   }
   for (const HttpHeaderItem& header : m_info.headers) add(header.line.c_str());
   if (m_info.response.gzip) add("Accept-Encoding:gzip");
-  if (!m_info.bearer.IsEmpty()) {
-    Welm::CSensitiveStringT line = "Authorization: Bearer ";
-    line.Append(m_info.bearer.View());
-    add(line.GetCData());
-  }
+  if (!m_info.bearer.IsEmpty()) add(BearerLine().GetCData());
   if (m_info.method != kGet) {
     const bool hasType = m_info.postData && m_info.postDataType >= kUrlEncoded &&
                          m_info.postDataType < kNoContentType;
@@ -259,6 +255,12 @@ void CNVCUrlRequest::SetHeaders() {
   }
   m_headers.reset(list);
   curl_easy_setopt(m_handle.get(), CURLOPT_HTTPHEADER, list);
+}
+
+Welm::CSensitiveStringT CNVCUrlRequest::BearerLine() const {
+  Welm::CSensitiveStringT line = "Authorization: Bearer ";
+  line.Append(m_info.bearer.View());
+  return line;
 }
 
 void CNVCUrlRequest::SetLogins() {

@@ -141,6 +141,7 @@ class CNVCUrlRequest {
   void ConfigureTLS();
   bool SetBody();
   void SetHeaders();
+  Welm::CSensitiveStringT BearerLine() const;
   void SetLogins();
   void SetTimeouts(long seconds);
 

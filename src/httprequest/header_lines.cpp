@@ -2,6 +2,8 @@
 
 #include <strings.h>
 
+#include "platform/numbers.h"
+
 namespace NV_webservice::httprequest {
 
 std::string_view Trimmed(std::string_view text) {
@@ -9,6 +11,15 @@ std::string_view Trimmed(std::string_view text) {
   while (!text.empty() && isBlank(text.front())) text.remove_prefix(1);
   while (!text.empty() && isBlank(text.back())) text.remove_suffix(1);
   return text;
+}
+
+int32_t StatusOf(std::string_view line) {
+  const size_t blank = line.find(' ');
+  if (!line.starts_with("HTTP/") || blank == line.npos) return 0;
+  const std::string_view rest = line.substr(blank + 1);
+  int32_t status = 0;
+  Welm::ReadNumber(rest.substr(0, rest.find(' ')), status);
+  return status;
 }
 
 bool SplitHeader(std::string_view line, std::string_view& name, std::string_view& value) {

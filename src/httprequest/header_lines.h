@@ -1,6 +1,7 @@
 // Header lines as a server sent them. Names match without regard to case.
 #pragma once
 
+#include <cstdint>
 #include <string_view>
 #include <vector>
 
@@ -10,6 +11,9 @@ namespace NV_webservice::httprequest {
 
 /// Without blanks, tabs and line ends at both ends.
 std::string_view Trimmed(std::string_view text);
+
+/// The code of "HTTP/1.1 200 OK"; 0 for any other line.
+int32_t StatusOf(std::string_view line);
 
 /// "Name: value" into its parts, trimmed. False for a line without ":".
 bool SplitHeader(std::string_view line, std::string_view& name, std::string_view& value);

@@ -63,6 +63,7 @@ Params CNVCUrlRequest::HandOver(int32_t flags) {
     params.localPath = m_info.formParts[0].path;
     params.flags = kOwnProxy;
     for (const HttpHeaderItem& header : m_info.headers) params.headerLines.push_back(header.line);
+    if (!m_info.bearer.IsEmpty()) params.headerLines.push_back(BearerLine().Reveal());
     if (m_info.uploadInfo) params.uploadInfo = *m_info.uploadInfo;
     m_body = std::make_unique<MemoryBody>(m_info.noSizeLimit, false);
     params.onBody = [this](const char* bytes, size_t length) {

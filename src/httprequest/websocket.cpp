@@ -8,7 +8,6 @@
 #include "httprequest/url_parts.h"
 #include "platform/guid.h"
 #include "platform/log.h"
-#include "platform/numbers.h"
 #include "platform/stores.h"
 
 namespace NV_webservice::httprequest {
@@ -44,14 +43,6 @@ std::string UpgradeRequest(const HttpRequestInfo& info) {
     if (!header.line.empty()) text += header.line + "\r\n";
   }
   return text + "\r\n";
-}
-
-/// The code of "HTTP/1.1 101 Switching Protocols"; 0 when there is no number.
-int32_t StatusOf(std::string_view line) {
-  int32_t status = 0;
-  const size_t start = line.find(' ') + 1;
-  Welm::ReadNumber(line.substr(start, line.find(' ', start) - start), status);
-  return status;
 }
 
 }  // namespace
@@ -137,8 +128,7 @@ void WebSocketTransport::ReadHandshake(CURL* handle) {
   m_handshake.clear();
 
   Welm::Log(Welm::LogLevel::Info, "[WebSocket_ParseHeadResponse] ", statusLine);
-  if (statusLine.find("HTTP/1.1") == statusLine.npos)
-    return;  // the channel stops waiting by itself
+  if (!statusLine.starts_with("HTTP/1.1")) return;  // the channel stops waiting by itself
   const int32_t status = StatusOf(statusLine);
   if (status != kSwitchingProtocols) return Close(handle, status);
 

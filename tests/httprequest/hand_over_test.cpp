@@ -107,6 +107,7 @@ TEST_F(HandOverTest, TheRequestSaysWhatKindOfTransferItIs) {
       two(81, web.Url("/x"), kPost);
   range.SetDownloadRange(10, 20);
   upload.AddFormFile("source", "/tmp/a", "text/plain");
+  upload.AddBearerAuthorization("token");
   two.AddFormFile("source", "/tmp/a", "text/plain");
   two.AddFormFile("source", "/tmp/b", "text/plain");
   for (CHttpRequest* request : {&range, &upload, &two}) engine.runner->AddRequest(request, 1);
@@ -118,6 +119,8 @@ TEST_F(HandOverTest, TheRequestSaysWhatKindOfTransferItIs) {
   EXPECT_EQ(first.rangeLength, 20);
   EXPECT_EQ(library.taken[1].params.kind, Params::kUpload);
   EXPECT_EQ(library.taken[1].params.localPath, "/tmp/a");
+  EXPECT_THAT(library.taken[1].params.headerLines,
+              testing::Contains("Authorization: Bearer token"));
   EXPECT_EQ(library.taken[2].params.kind, Params::kAsConfigured);
   EXPECT_EQ(library.taken[2].params.flags, 0x80);
 }
