@@ -9,28 +9,6 @@
 
 namespace {
 
-/// All requests go through the one proxy of this machine.
-class OneProxy : public IProxyQuestions {
- public:
-  explicit OneProxy(int port) : m_port(port) {}
-  ProxyRoute GetRoute(const Welm::CStringT&, std::vector<ProxyInfo>& proxies) override {
-    proxies = {{kHttpProxy, "127.0.0.1", m_port, "", ""}};
-    return kProxiesFound;
-  }
-  bool GetEscapedProxyCredentials(const Welm::CStringT&, int32_t, Welm::CStringT&,
-                                  Welm::CStringT&) override {
-    return false;
-  }
-  bool IsDetected() override { return true; }
-  int32_t ProxyAuthFailed(const Welm::CStringT&, int32_t, const Welm::CStringT&,
-                          const Welm::CStringT&) override {
-    return 0;
-  }
-
- private:
-  const int m_port;
-};
-
 class Requests : public StartedHost {
  protected:
   Requests() { m_context.m_memos = &m_memos; }
@@ -141,8 +119,8 @@ TEST_F(Requests, OfTheHostGoOutAsTheyAre) {
   ASSERT_NE(request, nullptr);
   EXPECT_EQ(request->GetRequestID(), "r1");
   EXPECT_EQ(request->m_type, 535);
-  OneProxy route(proxy.Port());
-  ASSERT_TRUE(Engine(&route).Run(*request));
+  request->SetProxy("127.0.0.1:" + std::to_string(proxy.Port()));
+  ASSERT_TRUE(Engine().Run(*request));
   ASSERT_EQ(request->GetHttpStatus(), 200);
   ASSERT_FALSE(proxy.Requests().empty());
   EXPECT_EQ(proxy.Requests()[0].Header("X-Proxy"), "2");
