@@ -173,7 +173,7 @@ class CHttpRequest {
   virtual void ConfigureTLS(const SSLVerifyInfo& info) { m_info.tls = info; }
   virtual void ChangeDefaultSSLHandshakeVersion() { m_info.anyTLSVersion = true; }
   virtual void EnableTLSVersionRecord() { m_info.recordTLSVersion = true; }
-  /// An HTTPS proxy, "host:port", in place of the automatic choice.
+  /// An HTTPS proxy, "host:port" or its URL, in place of the automatic choice.
   virtual void SetProxy(const Welm::CStringT& proxy) { m_info.explicitProxy = proxy; }
   /// "host:port:address": where the host is to be found.
   virtual void AddResolveEntry(const Welm::CStringT& entry) { m_info.resolveEntry = entry; }

@@ -111,14 +111,16 @@ TEST_F(Tls, ADuplicateOfTheHandleChecksAsWell) {
 
 TEST_F(Tls, AnHttpsProxyProvesItsOwnName) {
   WebService web({.names = {"127.0.0.1"}});
-  for (const bool right : {true, false}) {
-    ScriptedProxy proxy({}, {.names = {right ? "localhost" : "127.0.0.1"}});
-    CHttpRequest request(7, web.Url("/"), kGet);
-    request.SetProxy("localhost:" + std::to_string(proxy.Port()));
-    EXPECT_TRUE(engine.Run(request));
-    EXPECT_EQ(ResultOf(request), right ? kNotFound : kCertificateRefused);
+  for (const std::string scheme : {"", "https://"}) {
+    for (const bool right : {true, false}) {
+      ScriptedProxy proxy({}, {.names = {right ? "localhost" : "127.0.0.1"}});
+      CHttpRequest request(7, web.Url("/"), kGet);
+      request.SetProxy(scheme + "localhost:" + std::to_string(proxy.Port()));
+      EXPECT_TRUE(engine.Run(request));
+      EXPECT_EQ(ResultOf(request), right ? kNotFound : kCertificateRefused) << scheme;
+    }
   }
-  EXPECT_EQ(web.Requests().size(), 1u);
+  EXPECT_EQ(web.Requests().size(), 2u);
 }
 
 TEST_F(Tls, TheVersionAndARefusalAreOnRecord) {

@@ -56,7 +56,8 @@ void Curl::Configure(CURL* handle, const SSLVerifyInfo& settings, bool isOwnServ
   if (proxy.empty()) return;
 
   m_proxy = m_server;
-  m_proxy.serverName = CertifiedHost("https://" + proxy);
+  const bool hasScheme = proxy.find("://") != proxy.npos;
+  m_proxy.serverName = CertifiedHost(hasScheme ? proxy : "https://" + proxy);
   Separate(handle, kForProxy, m_proxy);
   curl_easy_setopt(handle, CURLOPT_PROXY_SSLVERSION, kMarkedVersion);
 }

@@ -13,8 +13,8 @@ namespace qbtls {
 class Curl {
  public:
   /// From now on every handshake of the handle, and of its duplicates, is judged: that of the
-  /// server, of one that it redirects to, and of an HTTPS proxy ("host" or "host:port"). The object
-  /// must outlive the handle's transfers.
+  /// server, of one that it redirects to, and of an HTTPS proxy ("host:port", or its URL). The
+  /// object must outlive the handle's transfers.
   void Configure(CURL* handle, const SSLVerifyInfo& settings, bool isOwnServer,
                  const Welm::CStringT& proxy = {});
 
