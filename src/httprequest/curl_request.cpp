@@ -91,10 +91,10 @@ void CNVCUrlRequest::SetFixedOptions() {
 
   curl_easy_setopt(handle, CURLOPT_DEBUGFUNCTION, my_curl_debug_callback);
   curl_easy_setopt(handle, CURLOPT_DEBUGDATA, this);
-  if (m_info.webSocket) return;  // its bytes never pass through libcurl's callbacks
-
   curl_easy_setopt(handle, CURLOPT_HEADERFUNCTION, my_head_data_callback);
   curl_easy_setopt(handle, CURLOPT_HEADERDATA, this);
+  if (m_info.webSocket) return;  // only a proxy's answer passes through libcurl's callbacks
+
   curl_easy_setopt(handle, CURLOPT_WRITEFUNCTION, WriteToResponse);
   curl_easy_setopt(handle, CURLOPT_WRITEDATA, this);
   curl_easy_setopt(handle, CURLOPT_PREREQFUNCTION, BeforeSending);

@@ -148,6 +148,24 @@ TEST_F(ProxyTest, TheSecondLoginSchemeIsTriedBeforeAnybodyIsAsked) {
   EXPECT_EQ(web.Requests().size(), 1u);
 }
 
+TEST_F(ProxyTest, AWebSocketWaitsForItsLoginToo) {
+  ScriptedProxy proxy({.login = "ann:right"});
+  Provider provider({Proxy(proxy.Port())});
+  Engine engine(&provider);
+  constexpr int32_t kOn = 1;
+  CHttpRequest request(7, web.Url("/ws"), kGet, "", 0, kOn);
+  request.SetConnectionPolicy(ConnectionPolicy::ForBuilders());
+  engine.runner->AddRequest(&request, 1);
+  ASSERT_TRUE(engine.TickUntil([&] { return provider.prompts == 1; }));
+  EXPECT_TRUE(web.Requests().empty());
+
+  provider.Store("right");
+  engine.runner->OnProxyCredentialInput(0);
+  ASSERT_TRUE(engine.TickUntil([&] { return web.Requests().size() == 1; }));
+  engine.runner->CancelRequest(&request, 1);
+  ASSERT_TRUE(engine.TickUntil([&] { return !engine.finished.empty(); }));
+}
+
 TEST_F(ProxyTest, AParkedRequestCanBeCancelled) {
   ScriptedProxy proxy({.login = "ann:right"});
   Provider provider({Proxy(proxy.Port())});
