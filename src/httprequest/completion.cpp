@@ -243,9 +243,4 @@ void CNVCUrlRequest::Fail(CURLcode reason) {
   m_reply.status = 0;
 }
 
-HttpReply CNVCUrlRequest::TakeReply() {
-  m_reply.closeReason = m_closeReason;
-  return std::move(m_reply);
-}
-
 }  // namespace NV_webservice::httprequest

@@ -74,7 +74,7 @@ class CNVCUrlRequest {
   /// Finishes the body after the last attempt; on the file thread when `IsSlowToFinish`.
   bool IsSlowToFinish() const;
   void Finish();
-  HttpReply TakeReply();
+  HttpReply TakeReply() { return std::move(m_reply); }
   /// Frees the form and closes its files.
   void ReleaseForm() {
     m_formParts.reset();

@@ -51,7 +51,6 @@ struct HttpReply {
 
   bool raceWon = false;
   bool raceLost = false;
-  int32_t closeReason = 0;
 
   TransferStatistics_s statistics;
   std::shared_ptr<Json::Value> diagnostics;  // only when the policy asks for it

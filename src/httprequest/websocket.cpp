@@ -76,7 +76,8 @@ void WebSocketTransport::SendWebSocketUpgrade(CURL* handle) {
 
 void WebSocketTransport::CheckWebSocketData(CURL* handle, bool readable) {
   if (m_closed) return;
-  if (readable || m_moreToRead) Receive(handle);
+  m_idle = !readable && !m_moreToRead;
+  if (!m_idle) Receive(handle);
   if (!m_closed) Send(handle);
 }
 
@@ -95,11 +96,7 @@ void WebSocketTransport::Receive(CURL* handle) {
 
   m_moreToRead = length > 0;
   if (m_moreToRead) m_wake();
-  if (!bytes.empty()) {
-    OnBytes(handle, std::move(bytes));
-  } else if (result == CURLE_AGAIN && m_info.webSocketQueryInHandshake) {
-    m_events.Post({Event::kIdle});
-  }
+  if (!bytes.empty()) OnBytes(handle, std::move(bytes));
 
   const bool broken = !m_moreToRead && result != CURLE_AGAIN;
   if (!broken || m_closed) return;
@@ -197,11 +194,10 @@ void WebSocketTransport::DeliverEvents() {
       case Event::kError:
         channel->OnError(event.code);
         break;
-      case Event::kIdle:
-        channel->OnIdle();
-        break;
     }
   }
+  const bool isIdle = m_idle.exchange(false) && !m_closed && !m_detached;
+  if (isIdle && channel && m_info.webSocketQueryInHandshake) channel->OnIdle();
 }
 
 }  // namespace NV_webservice::httprequest

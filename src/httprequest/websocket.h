@@ -48,7 +48,7 @@ class WebSocketTransport final : public IWebSocketDataSender {
 
  private:
   struct Event {
-    enum Kind { kConnected, kReceived, kSent, kError, kIdle } kind;
+    enum Kind { kConnected, kReceived, kSent, kError } kind;
     std::string bytes = {};
     int32_t code = 0;
   };
@@ -69,6 +69,7 @@ class WebSocketTransport final : public IWebSocketDataSender {
   std::atomic<bool> m_closed = false;
   std::atomic<bool> m_detached = false;
   std::atomic<bool> m_endWished = false;
+  std::atomic<bool> m_idle = false;  // the worker found nothing to read
 
   // Only the worker touches what follows.
   bool m_connected = false;

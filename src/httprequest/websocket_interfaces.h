@@ -29,7 +29,7 @@ class IWebSocketConnectionCallback {
   virtual void OnDataSent(std::string message, int32_t result) = 0;
   /// The status of a refused handshake, or libcurl's code of a broken connection.
   virtual void OnError(int32_t code) = 0;
-  /// There was nothing to read after all. Only for requests that send their URL's query.
+  /// There is nothing to read; told again and again. Only for requests that send their URL's query.
   virtual void OnIdle() {}
 };
 

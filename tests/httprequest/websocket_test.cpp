@@ -19,11 +19,13 @@ struct Channel : IWebSocketConnectionCallback {
   void OnDataReceived(std::string bytes) override { received += bytes; }
   void OnDataSent(std::string message, int32_t) override { sent.push_back(std::move(message)); }
   void OnError(int32_t code) override { errors.push_back(code); }
+  void OnIdle() override { ++idles; }
 
   IWebSocketDataSender* sender = nullptr;
   std::string received;
   std::vector<std::string> sent;
   std::vector<int32_t> errors;
+  int idles = 0;
 };
 
 std::string Text(const std::string& payload) {
@@ -76,6 +78,8 @@ TEST_F(WebSocket, CarriesFramesBothWays) {
   EXPECT_TRUE(engine.TickUntil([&] { return channel.received.size() == expected.size(); }));
   EXPECT_EQ(channel.received, expected);
   EXPECT_THAT(channel.sent, ElementsAre(Text("one"), Text("two"), Text("three")));
+  const int before = channel.idles;
+  EXPECT_TRUE(engine.TickUntil([&] { return channel.idles > before; }));
   Close();
   EXPECT_TRUE(channel.errors.empty());
 }
