@@ -7,8 +7,7 @@ namespace {
 /// The domain "a.example" or ".a.example" covers a.example and everything below it.
 bool IsHostCovered(std::string_view host, std::string_view domain) {
   if (domain.starts_with('.')) domain.remove_prefix(1);
-  if (host.empty() || domain.empty() || !host.ends_with(domain)) return false;
-  return host.size() == domain.size() || host[host.size() - domain.size() - 1] == '.';
+  return NV_webservice::httprequest::IsSameOrBelow(host, domain);
 }
 
 /// The first name in a "Set-Cookie" value that marks a cookie of the product.

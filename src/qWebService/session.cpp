@@ -75,6 +75,12 @@ bool QuroSessionMgr::UpdateWebSessionState(const Welm::CSensitiveStringT& carrie
   return RefreshWebSessionIDIfDue();
 }
 
+bool QuroSessionMgr::ParkRequestAndUpdateSession(BaseRequest& typed,
+                                                 const Welm::CSensitiveStringT& carried) {
+  if (m_core.client) m_core.client->AddWaitingTypedRequest(typed);
+  return UpdateWebSessionState(carried);
+}
+
 bool QuroSessionMgr::RefreshWebSessionIDIfDue() {
   return m_core.client && RefreshIfDue(Welm::Time::Now(), kReplySpacing);
 }

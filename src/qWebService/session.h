@@ -42,6 +42,8 @@ class QuroSessionMgr : public HubService {
   bool ResendForResultCode(const CHttpRequest& request, int32_t resultCode);
   /// A request has carried that id and was refused. False: a new one can't be asked for.
   bool UpdateWebSessionState(const Welm::CSensitiveStringT& carried);
+  /// The same for a typed request, which waits for a new id and is then sent again.
+  bool ParkRequestAndUpdateSession(BaseRequest& typed, const Welm::CSensitiveStringT& carried);
   bool RefreshWebSessionIDIfDue();
 
   void OnIdle(Welm::Time now) override;

@@ -171,6 +171,17 @@ TEST_F(HubApiTest, RestoresItsServersAtTheStart) {
               ElementsAre("OnClientTexts(, )", "OnClientTexts(, )", "OnClientTexts(, )"));
 }
 
+TEST_F(HubApiTest, FindsTheServersOfTheLastSignInAgain) {
+  ServerDomainInfo info;
+  info.webDomain = "v.example";
+  api.SetServerDomainInfo(2, info, 102);
+  Hub next;
+  next.NotifyAfterInit();
+  ServerDomainInfo restored;
+  static_cast<INVWebServiceAPI&>(next).GetServerDomainInfo(0, restored);
+  EXPECT_EQ(restored.webDomain, "v.example");
+}
+
 TEST(HubCore, ReportsRequestsThatWentWrong) {
   using NV_webservice::httprequest::CHttpRequest;
   HubCore core;

@@ -164,6 +164,29 @@ TEST_F(SessionTimes, ARenewalHasItsLimit) {
   }
 }
 
+TEST_F(SessionTimes, WhatWaitsForARenewalEndsWithIt) {
+  struct : BaseRequest {
+    using BaseRequest::BaseRequest;
+    void OnRequestDone() override { ++ends; }
+    int ends = 0;
+  } typed{1020};
+  typed.m_requestId = "t1";
+  core.session.SetMemo(kWebSessionMemo, "a");
+  EXPECT_TRUE(core.session.ParkRequestAndUpdateSession(typed, "a"));
+  const RequestPtr request = Post(core.context, "https://h", "a", kOrdinary).Id("r1").Finish();
+  core.session.OnRequestDone(*request);
+  EXPECT_EQ(refreshes, 1);
+
+  Pass(300);
+  Tick();
+  EXPECT_THAT(side.results, IsEmpty());
+  EXPECT_EQ(typed.ends, 0);
+  Pass(1);
+  Tick();
+  EXPECT_THAT(side.results, ElementsAre(testing::Pair("r1 failed", 1)));
+  EXPECT_EQ(typed.ends, 1);
+}
+
 TEST_F(SessionTimes, AnIdInUseHasNoEnd) {
   core.session.SetMemo(kWebSessionMemo, "a");
   core.session.UpdateWebSessionState("other");
