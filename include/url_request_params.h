@@ -14,5 +14,4 @@ struct UrlRequestParams_s {
   std::map<Welm::CStringT, Welm::CStringT> headers;
   std::map<Welm::CStringT, Welm::CStringT> tunnelHeaders;  // for the proxy only
   Welm::CStringT proxy;
-  Welm::CStringT dnsDomain;  // a name to look up, in place of a request
 };

@@ -204,4 +204,5 @@ class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
   virtual void NoOp() {}
   virtual void SetKeptText(const Text& /*text*/) {}
   virtual Text GetSpareText() { return {}; }
+  virtual void* GetResolverHandle() { return nullptr; }  // the resolver is no library of its own
 };

@@ -8,7 +8,7 @@ struct ServiceAddress {
   const char* host;
   const char* path = "";
 
-  /// Without a trailing "/"; empty when the deployment has no such host.
+  /// Empty when the deployment has no such host.
   Welm::CStringT Url() const;
   operator Welm::CStringT() const { return Url(); }
 };

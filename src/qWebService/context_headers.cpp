@@ -61,6 +61,7 @@ void AddClientVersionParam(CHttpRequest& request) {
 }
 
 bool CNVWebServiceContext::AddCommonHeaders(CHttpRequest& request, const HeaderChoice& choice) {
+  request.m_preparedAt = Welm::Time::Now();
   request.SetHeaderFlags(Pack(choice));
   AddAcceptLanguageHeader(request, choice.language);
   AddLocaleHeader(request);

@@ -50,6 +50,7 @@ void MonitorLogs::AfterInit() {
 }
 
 void MonitorLogs::OnIdle(Welm::Time now) {
+  if (!m_core.worker) return;  // hosts may tick before the start and after the end
   TryToOwnFiles(now);
   for (qMonitorLogService& channel : m_channels) channel.HeartBeat(now);
 }

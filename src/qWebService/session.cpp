@@ -36,8 +36,9 @@ void QuroSessionMgr::ResetSessionMemos() {
   m_signedOut = Welm::Time::Now();
 }
 
-void QuroSessionMgr::OnRequestDone(const CHttpRequest& request) {
-  if (!m_core.client) return;
+bool QuroSessionMgr::OnRequestDone(const CHttpRequest& request) {
+  // What one user has asked for must not be done in the name of the next.
+  if (!m_core.client || request.m_preparedAt < m_signedOut) return false;
   const CQuroSessionMemo& session = m_memos[kWebSessionMemo];
   const bool hasNewerId = !session.m_value.IsEmpty() && request.m_preparedAt < session.m_setTime;
   auto again = request.Clone();
@@ -48,19 +49,18 @@ void QuroSessionMgr::OnRequestDone(const CHttpRequest& request) {
     m_core.client->AddPendingRequest(std::move(again), qNet::kForSession);
     UpdateWebSessionState(request.GetSessionValue());
   }
+  return true;
 }
 
 void QuroSessionMgr::PrepareToLeaveAgain(CHttpRequest& request) {
-  request.m_createdAt = request.m_preparedAt = Welm::Time::Now();
+  request.m_createdAt = Welm::Time::Now();
   m_core.context.RenewCommonHeaders(request);
 }
 
 bool QuroSessionMgr::ResendForResultCode(const CHttpRequest& request, int32_t resultCode) {
-  // What one user has asked for must not be done in the name of the next.
-  if (!m_core.client || request.m_preparedAt < m_signedOut) return false;
-  if (!m_core.client->ShouldResendForResultCode(request.GetRequestID(), resultCode)) return false;
-  OnRequestDone(request);
-  return true;
+  return m_core.client &&
+         m_core.client->ShouldResendForResultCode(request.GetRequestID(), resultCode) &&
+         OnRequestDone(request);
 }
 
 bool QuroSessionMgr::UpdateWebSessionState(const Welm::CSensitiveStringT& carried) {

@@ -36,9 +36,10 @@ class QuroSessionMgr : public HubService {
 
   // Replies that ask for another session id.
 
-  /// Sends the request again, as soon as that makes sense. This one stays with its owner.
-  void OnRequestDone(const CHttpRequest& request);
-  /// The same if the result code asks for it. False: take the reply as it is.
+  /// Sends the request again, as soon as that makes sense. This one stays with its owner. False:
+  /// take the reply as it is.
+  bool OnRequestDone(const CHttpRequest& request);
+  /// The same if the result code asks for it.
   bool ResendForResultCode(const CHttpRequest& request, int32_t resultCode);
   /// A request has carried that id and was refused. False: a new one can't be asked for.
   bool UpdateWebSessionState(const Welm::CSensitiveStringT& carried);

@@ -1,6 +1,8 @@
 // The monitor log as the host reaches it through the hub.
+#include <fcntl.h>
 #include <gmock/gmock.h>
 
+#include "platform/files.h"
 #include "platform/json.h"
 #include "platform/stores.h"
 #include "qWebService/hub.h"
@@ -96,4 +98,15 @@ TEST_F(MonitorLogsTest, SetsTheServerOfLogFiles) {
   EXPECT_EQ(hub.context.m_logFilesServer, "");
   EXPECT_TRUE(channel.SetLogFilesHost("logs.example"));
   EXPECT_EQ(hub.context.m_logFilesServer, "https://logs.example");
+}
+
+TEST_F(MonitorLogsTest, LeavesItsFilesToOthersAtTheEnd) {
+  const auto isFree = [&] {
+    Welm::File lock(m_folder / "data/monitorlog.lock", O_RDWR);
+    return lock.Lock(false);
+  };
+  EXPECT_FALSE(isFree());
+  hub.NotifyBeforeTerm();
+  hub.OnIdle();
+  EXPECT_TRUE(isFree());
 }

@@ -219,6 +219,16 @@ TEST_F(SessionTimes, UsersAreSignedOutInTime) {
   EXPECT_THAT(host.TakeNotes(), ElementsAre("OnWebSessionTokens(1134)"));
 }
 
+TEST_F(SessionTimes, ARequestCountsByTheIdThatItCarries) {
+  core.session.SetMemo(kWebSessionMemo, "a");
+  const RequestPtr request = Post(core.context, "https://h", "a", kOrdinary).Finish();
+  Pass(1);
+  core.session.SetMemo(kWebSessionMemo, "b");
+  core.context.RenewCommonHeaders(*request);
+  EXPECT_TRUE(core.session.OnRequestDone(*request));
+  EXPECT_EQ(refreshes, 1) << "the newest one was refused";
+}
+
 TEST_F(Session, ARequestWithAnOldIdGoesOutAgain) {
   WebService web;
   web.On("/a", [](const ReceivedRequest& request) {
@@ -255,10 +265,12 @@ TEST_F(Session, ARequestStaysWithItsUser) {
   web.On("/a", {.body = std::to_string(kOldSession), .delay_ms = 50});
   core.session.SetMemo(kWebSessionMemo, "first user");
   core.client->SubmitRequest(Post(core.context, web.Url(), "a", kOrdinary).Finish());
+  const RequestPtr refused = Post(core.context, web.Url(), "a", kOrdinary).Finish();
   core.session.ResetSessionMemos();
   core.session.SetMemo(kWebSessionMemo, "second user");
   ASSERT_TRUE(TickUntil([&] { return side.results.size() == 1; }));
   EXPECT_TRUE(side.results.begin()->first.ends_with(" 201"));
+  EXPECT_FALSE(core.session.OnRequestDone(*refused));
   EXPECT_EQ(web.Requests().size(), 1u);
 }
 
