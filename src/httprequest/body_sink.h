@@ -15,7 +15,7 @@ struct HttpRequestInfo;
 struct BodyEnd {
   bool succeeded = false;   // 200, or 201 where that counts
   int64_t announced = -1;   // bytes; -1: the server didn't say
-  int64_t received = 0;     //
+  int64_t received = 0;     // bytes, as they came over the wire
   std::string contentType;  // of the reply's headers
   std::string contentEncoding;
 };

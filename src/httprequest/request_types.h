@@ -11,7 +11,7 @@ struct RequestTypeTraits {
     kWhenForced,     // only when the caller of the submission asks for it
     kWhenKept,       // when a partial file is kept, since only then there is something to resume
     kWhenTypedId,    // when the request was built from `typedRequestId`
-    kAlways,         //
+    kAlways,         // when it takes requests
     kEvenUnwatched,  // always, whatever the runner's mode
   };
 

@@ -79,8 +79,10 @@ void UrlParser::GetDecodedQueryParams(QueryParams& params, bool plusAsSpace) {
 
 void UrlParser::AddQueryParam(const Welm::CStringT& key, const Welm::CStringT& value, bool escape) {
   if (!m_url || key.empty() || value.empty()) return;
-  const Welm::CStringT item = escape ? crypto::UrlEscape(key) + "=" + crypto::UrlEscape(value)  //
-                                     : key + "=" + value;
+  const auto written = [&](const Welm::CStringT& text) {
+    return escape ? crypto::UrlEscape(text) : text;
+  };
+  const Welm::CStringT item = written(key) + "=" + written(value);
   curl_url_set(m_url.get(), CURLUPART_QUERY, item.c_str(), CURLU_APPENDQUERY);
 }
 
