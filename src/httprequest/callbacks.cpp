@@ -2,6 +2,7 @@
 #include "httprequest/curl_request.h"
 #include "httprequest/header_lines.h"
 #include "httprequest/http_request.h"
+#include "httprequest/own_domains.h"
 #include "httprequest/request_types.h"
 #include "httprequest/transfer_log.h"
 #include "httprequest/url_parts.h"

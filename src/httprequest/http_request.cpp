@@ -7,9 +7,9 @@
 
 #include "httprequest/curl_request.h"
 #include "httprequest/mime_types.h"
+#include "httprequest/own_domains.h"
 #include "httprequest/request_types.h"
 #include "httprequest/transfer_library.h"
-#include "httprequest/url_parts.h"
 #include "include/downloading_progress.h"
 #include "platform/capabilities.h"
 #include "platform/settings.h"

@@ -45,6 +45,19 @@ bool IsInLists(const Welm::CStringT& url, std::initializer_list<const char*> lis
 
 }  // namespace
 
+bool IsQuroServiceUrl(const Welm::CStringT& url) {
+  const auto domains = Welm::DeploymentList("domains", "service");
+  const auto occurs = [&](const Welm::CStringT& domain) { return url.find(domain) != url.npos; };
+  const bool isEncoded = url.find('%') != url.npos;
+  if (!isEncoded && std::ranges::none_of(domains, occurs)) return false;  // spares the parsing
+
+  Welm::CStringT scheme, host, path, query;
+  if (!SplitURL(url, scheme, host, path, query)) return false;
+  if (scheme != "http" && scheme != "https") return false;
+  return std::ranges::any_of(
+      domains, [&](const Welm::CStringT& domain) { return IsSameOrBelow(host, domain); });
+}
+
 bool IsURLInDomain(const Welm::CStringT& url, const Welm::CStringT& domain) {
   return IsHostInDomain(HostOf(url), domain);
 }

@@ -5,6 +5,10 @@
 
 namespace NV_webservice::httprequest {
 
+/// Whether a request to this URL reaches one of the product's own services, whose certificates are
+/// checked more strictly.
+bool IsQuroServiceUrl(const Welm::CStringT& url);
+
 /// Whether the URL's host is that domain or lies below it. The URL counts as an https one; case
 /// matters.
 bool IsURLInDomain(const Welm::CStringT& url, const Welm::CStringT& domain);

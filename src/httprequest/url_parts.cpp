@@ -3,10 +3,7 @@
 #include <curl/curl.h>
 #include <strings.h>
 
-#include <algorithm>
 #include <memory>
-
-#include "platform/deployment.h"
 
 namespace NV_webservice::httprequest {
 namespace {
@@ -59,19 +56,6 @@ Welm::CStringT CertifiedHost(const Welm::CStringT& url) {
 
 bool IsHttps(const Welm::CStringT& url) {
   return strncasecmp(url.c_str(), "https:", 6) == 0;
-}
-
-bool IsQuroServiceUrl(const Welm::CStringT& url) {
-  const auto domains = Welm::DeploymentList("domains", "service");
-  const auto occurs = [&](const Welm::CStringT& domain) { return url.find(domain) != url.npos; };
-  const bool isEncoded = url.find('%') != url.npos;
-  if (!isEncoded && std::ranges::none_of(domains, occurs)) return false;  // spares the parsing
-
-  Welm::CStringT scheme, host, path, query;
-  if (!SplitURL(url, scheme, host, path, query)) return false;
-  if (scheme != "http" && scheme != "https") return false;
-  return std::ranges::any_of(
-      domains, [&](const Welm::CStringT& domain) { return IsSameOrBelow(host, domain); });
 }
 
 }  // namespace NV_webservice::httprequest

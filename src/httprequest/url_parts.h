@@ -19,7 +19,4 @@ Welm::CStringT CertifiedHost(const Welm::CStringT& url);
 /// Whether the URL asks for TLS.
 bool IsHttps(const Welm::CStringT& url);
 
-/// Whether a request to this URL reaches one of the product's own servers.
-bool IsQuroServiceUrl(const Welm::CStringT& url);
-
 }  // namespace NV_webservice::httprequest
