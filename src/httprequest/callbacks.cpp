@@ -57,13 +57,10 @@ int CNVCUrlRequest::OnProgress(void* request, curl_off_t downTotal, curl_off_t d
 
 int CNVCUrlRequest::BeforeSending(void* request, char*, char*, int, int) {
   auto* self = static_cast<CNVCUrlRequest*>(request);
-  const bool isAway = self->IsRedirectedAway();
-  if (self->m_aborted || (isAway && !self->MayLeaveHome()) || !self->MayGoOnInRace()) {
+  if (self->m_aborted || !self->MayFollowRedirect() || !self->MayGoOnInRace()) {
     self->m_stopRetrying = true;
     return CURL_PREREQFUNC_ABORT;
   }
-  // libcurl would show the keys of the session to every host that a redirect names.
-  if (isAway) curl_easy_setopt(self->m_handle.get(), CURLOPT_COOKIE, nullptr);
   const bool isVerified = IsHttps(self->m_info.url);
   if (isVerified && TraitsOf(self->m_request.m_type).endsAfterCertificate) {
     constexpr int32_t kCertificateAccepted = 1;
@@ -74,21 +71,28 @@ int CNVCUrlRequest::BeforeSending(void* request, char*, char*, int, int) {
   return CURL_PREREQFUNC_OK;
 }
 
-/// Whether one of the product's own servers sent the request on to a foreign one.
-bool CNVCUrlRequest::IsRedirectedAway() const {
+/// Where one of the product's own services sent the request on to, unless that is one of them, too.
+Welm::CStringT CNVCUrlRequest::ForeignTarget() const {
   long redirects = 0;
   char* url = nullptr;
   curl_easy_getinfo(m_handle.get(), CURLINFO_REDIRECT_COUNT, &redirects);
   curl_easy_getinfo(m_handle.get(), CURLINFO_EFFECTIVE_URL, &url);
-  return redirects && url && IsQuroServiceUrl(m_info.url) && !IsQuroServiceUrl(url);
+  const bool isForeign = redirects && url && IsQuroServiceUrl(m_info.url) && !IsQuroServiceUrl(url);
+  return isForeign ? url : "";
 }
 
 /// A request whose logins follow redirects stays at home when it carries the client's identity.
-bool CNVCUrlRequest::MayLeaveHome() const {
-  if (!m_info.policy.unrestrictedAuth || !m_info.carriesIdentity) return true;
-  Welm::Log(Welm::LogLevel::Info, "[CNVCUrlRequest] redirect to another host refused. This:",
-            reinterpret_cast<uintptr_t>(this));
-  return false;
+bool CNVCUrlRequest::MayFollowRedirect() {
+  const Welm::CStringT target = ForeignTarget();
+  if (target.empty()) return true;
+  if (m_info.policy.unrestrictedAuth && m_info.carriesIdentity) {
+    Welm::Log(Welm::LogLevel::Info, "[CNVCUrlRequest] redirect to another host refused. This:",
+              reinterpret_cast<uintptr_t>(this), " redirectUrl:", MaskURL(target));
+    return false;
+  }
+  // libcurl would show the keys of the session to every host that a redirect names.
+  if (!IsOwnDomainURL(target)) curl_easy_setopt(m_handle.get(), CURLOPT_COOKIE, nullptr);
+  return true;
 }
 
 /// The first of a race that is ready to send wins; the others end without having sent anything.

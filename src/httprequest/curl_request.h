@@ -146,8 +146,8 @@ class CNVCUrlRequest {
   void SetTimeouts(long seconds);
 
   bool BeginAnswer();
-  bool IsRedirectedAway() const;
-  bool MayLeaveHome() const;
+  Welm::CStringT ForeignTarget() const;
+  bool MayFollowRedirect();
   bool MayGoOnInRace();
 
   int32_t JudgeStatus() const;

@@ -200,7 +200,8 @@ TEST(Transfer, IdentityStaysWithTheProductsServers) {
 }
 
 TEST(Transfer, CookiesFollowARedirectOnlyAmongTheProductsServers) {
-  Welm::SetDeploymentForTesting(R"({"domains": {"service": ["web.example", "localhost"]}})");
+  Welm::SetDeploymentForTesting(
+      R"({"domains": {"service": ["web.example"], "regional": ["localhost"]}})");
   WebService web;
   const std::string port = std::to_string(web.Port());
   web.On("/near", {.status = 302, .headers = {"Location: https://localhost:" + port + "/end"}});
