@@ -4,14 +4,14 @@
 #include <netdb.h>
 
 #include <cstring>
-#include <future>
+#include <semaphore>
 
 #include "tests/httprequest/engine.h"
 #include "tests/support/web_service.h"
 
 namespace {
 
-std::promise<void> g_answer;
+std::binary_semaphore g_answer(0);
 std::atomic<int> g_asked = 0;
 
 }  // namespace
@@ -23,9 +23,8 @@ extern "C" __attribute__((visibility("default"))) int getaddrinfo(const char* ho
                                                                   const addrinfo* hints,
                                                                   addrinfo** result) {
   if (host && strcmp(host, "slow.example") == 0) {
-    static const std::shared_future<void> answer = g_answer.get_future().share();
     ++g_asked;
-    answer.wait();
+    g_answer.acquire();
     return EAI_NONAME;
   }
   static const auto system =
@@ -47,7 +46,7 @@ TEST(SlowNames, HoldUpNobodyElse) {
   ASSERT_TRUE(engine.TickUntil([&] { return engine.finished.size() == 1; }));
   ASSERT_TRUE(engine.Run(other));
   EXPECT_EQ(other.GetHttpStatus(), 200);
-  g_answer.set_value();
+  g_answer.release();
 }
 
 }  // namespace
