@@ -1,6 +1,7 @@
 # Sourced by run, test and .ci/run: installs what is missing and builds one preset.
 set -euo pipefail
 cd "$(dirname "$(readlink -f "${BASH_SOURCE[0]}")")/.."
+PATH=$PATH:/usr/sbin # where Debian keeps the servers that tests start
 
 install_packages() {
   local missing
