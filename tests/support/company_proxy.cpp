@@ -20,6 +20,7 @@ CompanyProxy::CompanyProxy() : m_port(FreePort()) {
   std::ofstream(settings) << "http_port 127.0.0.1:" << m_port
                           << "\npid_filename none\ncache deny all\ncache_log /dev/null\n"
                              "access_log none\nnetdb_filename none\npinger_enable off\n"
+                             "visible_hostname localhost\n"
                              "shutdown_lifetime 0 seconds\ncoredump_dir "
                           << m_own.Path().string()
                           << "\nauth_param basic program /usr/lib/squid/basic_ncsa_auth "
