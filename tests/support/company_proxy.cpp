@@ -29,8 +29,11 @@ CompanyProxy::CompanyProxy() : m_port(FreePort()) {
                              "acl known proxy_auth REQUIRED\n"
                              "http_access allow known\nhttp_access deny all\n";
 
+  // Its shared memory is known to the whole machine by the service's name.
   std::string program = "squid", options = "-Nf", file = settings;
-  char* arguments[] = {program.data(), options.data(), file.data(), nullptr};
+  std::string naming = "-n", name = "test" + std::to_string(m_port);
+  char* arguments[] = {program.data(), naming.data(), name.data(),
+                       options.data(), file.data(),   nullptr};
   if (posix_spawnp(&m_process, "squid", nullptr, nullptr, arguments, environ) != 0) {
     throw std::runtime_error("no squid");
   }
@@ -40,6 +43,6 @@ CompanyProxy::CompanyProxy() : m_port(FreePort()) {
 }
 
 CompanyProxy::~CompanyProxy() {
-  kill(m_process, SIGKILL);  // it has nothing to save
+  kill(m_process, SIGTERM);
   waitpid(m_process, nullptr, 0);
 }
