@@ -69,6 +69,7 @@ void MonitorLogs::TryToOwnFiles(Welm::Time now) {
   if (m_lock || !NV_webservice::HasPassed(m_lastTry, kSecondsBetweenTries, now)) return;
   m_lastTry = now;
   const auto folder = Welm::CFileName::GetSpecialDirectory(Welm::CFileName::kDataFolder, 1);
+  if (folder.empty()) return;
   Welm::File lock(folder + "/monitorlog.lock", O_RDWR | O_CREAT);
   if (lock && lock.Lock(false)) m_lock = std::move(lock);
 }

@@ -2,6 +2,8 @@
 #include <fcntl.h>
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 #include "platform/files.h"
 #include "platform/json.h"
 #include "platform/stores.h"
@@ -109,4 +111,19 @@ TEST_F(MonitorLogsTest, LeavesItsFilesToOthersAtTheEnd) {
   hub.NotifyBeforeTerm();
   hub.OnIdle();
   EXPECT_TRUE(isFree());
+}
+
+TEST(MonitorLogs, WithoutADataFolderNothingIsWritten) {
+  Welm::StartHost({});
+  {
+    Hub hub;
+    hub.NotifyAfterInit();
+    INVWebServiceAPI& api = hub;
+    auto* const channel = api.GetGeneralMonitorLogChannel();
+    channel->AddLogItem(channel->CreateLogItem(), 1);
+    hub.OnIdle();
+  }
+  for (const char* path : {"/monitorlog.lock", "/monitorlogconfig.json"}) {
+    EXPECT_FALSE(std::filesystem::exists(path)) << path;
+  }
 }

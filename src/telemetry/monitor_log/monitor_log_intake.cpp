@@ -97,10 +97,9 @@ bool qMonitorLogService::IsAllowed(const MonitorLogItem& item) {
 
 bool qMonitorLogService::ReadAllowedItems() {
   const Welm::CStringT path = m_folder + "/monitorlogconfig.json";
-  std::string text;
-  if (!Welm::ReadFile(path, text)) {
-    if (errno != ENOENT || !Welm::ReplaceFile(path, g_DefaultMonitorLogConfig)) return false;
-    text = g_DefaultMonitorLogConfig;
+  std::string text = g_DefaultMonitorLogConfig;
+  if (!m_folder.empty() && !Welm::ReadFile(path, text)) {
+    if (errno != ENOENT || !Welm::ReplaceFile(path, text)) return false;
   }
   Json::Value json, records;
   if (!Welm::ParseJson(text, json)) return false;
