@@ -134,6 +134,7 @@ class UrlRequestClient : public IUrlRequestClient,
   std::unique_ptr<qBaseEmitter> CreateEmitter(Entity entity);
   RequestPtr BuildRequest(qBaseEmitter& emitter);
   void CompleteEmitter(CHttpRequest& request, bool failed, std::unique_ptr<qBaseEmitter> emitter);
+  NV_webservice::EmitterResult ReadReply(CHttpRequest& request, bool failed, qBaseEmitter& emitter);
   /// Every emitter ends here, whatever has become of its call.
   void Finish(std::unique_ptr<qBaseEmitter> emitter);
   bool ReleaseEmitters(const std::function<bool(const qBaseEmitter&)>& isMeant);

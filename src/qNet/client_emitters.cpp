@@ -88,28 +88,37 @@ bool UrlRequestClient::Refuse(std::unique_ptr<qBaseEmitter> emitter, EmitterFail
 
 void UrlRequestClient::CompleteEmitter(CHttpRequest& request, bool failed,
                                        std::unique_ptr<qBaseEmitter> emitter) {
-  NV_webservice::CallbackableEntity& entity = emitter->Entity();
-  entity.m_requestId = ReportedId(request);
-  entity.m_httpStatus = request.GetHttpStatus();
-  const int32_t mode = emitter->GetPendingMode(request);
-  m_sink->RequestDoneForEmitterRequest(request, failed, *emitter, mode);
-
   EmitterResult result = EmitterResult::Done;
-  if (!failed && request.GetHttpStatus() == 200) {
-    if (!m_sink->RequestDoneForEmitterEntity(request, *emitter, mode, result)) {
-      result = emitter->OnRequestSucceeded(request);
-    }
-  } else {
-    entity.m_resultCode = failed ? kTransferFailed : int32_t(request.GetErrorCode());
-    emitter->OnRequestFailed(failed ? EmitterFailure::TransferFailed : EmitterFailure::BadStatus,
-                             &request);
+  if (!m_sink->OnDelayedRequestDone(request, failed, *emitter, result)) {
+    result = ReadReply(request, failed, *emitter);
+    if (result == EmitterResult::Done) result = emitter->InvokeCallback(&request);
   }
-  if (result == EmitterResult::Done) result = emitter->InvokeCallback(&request);
   if (result == EmitterResult::SentAgain) {
     m_handed.KeepWaiter(request.GetRequestID(), {.emitter = std::move(emitter)});
   } else {
     Finish(std::move(emitter));
   }
+}
+
+EmitterResult UrlRequestClient::ReadReply(CHttpRequest& request, bool failed,
+                                          qBaseEmitter& emitter) {
+  NV_webservice::CallbackableEntity& entity = emitter.Entity();
+  entity.m_requestId = ReportedId(request);
+  entity.m_httpStatus = request.GetHttpStatus();
+  const int32_t mode = emitter.GetPendingMode(request);
+  m_sink->RequestDoneForEmitterRequest(request, failed, emitter, mode);
+
+  EmitterResult result = EmitterResult::Done;
+  if (!failed && request.GetHttpStatus() == 200) {
+    if (!m_sink->RequestDoneForEmitterEntity(request, emitter, mode, result)) {
+      result = emitter.OnRequestSucceeded(request);
+    }
+  } else {
+    entity.m_resultCode = failed ? kTransferFailed : int32_t(request.GetErrorCode());
+    emitter.OnRequestFailed(failed ? EmitterFailure::TransferFailed : EmitterFailure::BadStatus,
+                            &request);
+  }
+  return result;
 }
 
 void UrlRequestClient::Finish(std::unique_ptr<qBaseEmitter> emitter) {

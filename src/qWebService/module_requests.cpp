@@ -3,10 +3,13 @@
 #include <qurobase-web-service.pb.h>
 
 #include "crypto/encodings.h"
+#include "httprequest/url_parts.h"
 #include "platform/log.h"
 #include "qNet/url_request_client.h"
 #include "qWebService/context_requests.h"
 #include "qWebService/module_reply.h"
+
+using NV_webservice::httprequest::SplitURL;
 
 namespace {
 
@@ -61,8 +64,9 @@ bool ModuleRequests::HandleQBRequest(const Text& envelope) {
 
 /// One that names a proxy runs against a copy that goes without it.
 bool ModuleRequests::DoQBUrlRequest(const UrlRequestParams_s& params) {
-  const bool isHttp = params.url.starts_with("https://") || params.url.starts_with("http://");
-  RequestPtr request = isHttp ? CreateQBUrlRequest(params) : nullptr;
+  Text scheme, host, path, query;
+  SplitURL(params.url, scheme, host, path, query);
+  RequestPtr request = scheme == "https" || scheme == "http" ? CreateQBUrlRequest(params) : nullptr;
   if (!request) return false;
   if (params.proxy.empty()) return m_core.client->SubmitRequest(std::move(request));
 

@@ -77,7 +77,9 @@ bool RequestClientSide::RequestDoneForEmitterEntity(CHttpRequest& request, qBase
     emitter.OnRequestFailed(EmitterFailure::UnreadableReply, &request);
     return true;
   }
-  const bool isChecked = !(pendingMode & qBaseEmitter::kNoSessionCheck);
+  // Servers of others know nothing of the session, whatever their numbers look like.
+  const bool isChecked =
+      !(pendingMode & qBaseEmitter::kNoSessionCheck) && request.IsOwnServiceURLForTLS();
   if (isChecked && m_core.session.ResendForResultCode(request, response.result())) {
     result = EmitterResult::SentAgain;
   } else {

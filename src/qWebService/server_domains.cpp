@@ -68,7 +68,10 @@ void HubCore::OnProxyDomainReceived(const com::norvane::webapp::proto::Response&
                                     int32_t inMeeting, ProxyDomainInfo_s& info) {
   if (!reply.has_proxydomain()) return;
   FromProtoToData(reply.proxydomain(), info);
+  auto options = info.options;
+  options.merge(context.m_accountUrls.options);  // those that this reply doesn't name stay
   context.m_accountUrls = info;
+  context.m_accountUrls.options = std::move(options);
   sinks.Notify(&INVWebServiceSink::OnProxyDomainInfo, inMeeting, info);
 }
 

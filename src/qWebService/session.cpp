@@ -44,11 +44,10 @@ bool QuroSessionMgr::OnRequestDone(const CHttpRequest& request) {
   auto again = request.Clone();
   if (hasNewerId) {
     PrepareToLeaveAgain(*again);
-    m_core.client->SubmitRequest(std::move(again));
-  } else {
-    m_core.client->AddPendingRequest(std::move(again), qNet::kForSession);
-    UpdateWebSessionState(request.GetSessionValue());
+    return m_core.client->SubmitRequest(std::move(again));
   }
+  m_core.client->AddPendingRequest(std::move(again), qNet::kForSession);
+  UpdateWebSessionState(request.GetSessionValue());
   return true;
 }
 

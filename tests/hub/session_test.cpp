@@ -1,6 +1,7 @@
 // The web session: when its id is renewed, and what becomes of the requests that need it.
 #include <gmock/gmock.h>
 
+#include "qNet/client.h"
 #include "qWebService/request_client_side.h"
 #include "requests/draft.h"
 #include "session_token_set.h"
@@ -227,6 +228,19 @@ TEST_F(SessionTimes, ARequestCountsByTheIdThatItCarries) {
   core.context.RenewCommonHeaders(*request);
   EXPECT_TRUE(core.session.OnRequestDone(*request));
   EXPECT_EQ(refreshes, 1) << "the newest one was refused";
+}
+
+TEST_F(SessionTimes, AReplyCountsWhenItsRequestCannotGoOutAgain) {
+  core.session.SetMemo(kWebSessionMemo, "a");
+  const auto request = Post(core.context, "https://w.example", "a", kOrdinary).Finish();
+  Pass(1);
+  core.session.SetMemo(kWebSessionMemo, "b");
+
+  qNet::UrlRequestClient stopped(nullptr);
+  stopped.NotifyBeforeTerm();
+  const auto working = std::exchange(core.client, &stopped);
+  EXPECT_FALSE(core.session.OnRequestDone(*request));
+  core.client = working;
 }
 
 TEST_F(Session, ARequestWithAnOldIdGoesOutAgain) {

@@ -138,8 +138,16 @@ TEST_F(ClientSide, PassesOnPromptsAndProxyDomains) {
   option->set_val("v");
   core.OnProxyDomainReceived(reply, 1, info);
   EXPECT_EQ(core.context.m_accountUrls.webDomain, "w");
+
+  reply.mutable_proxydomain()->mutable_keyvaloptions(0)->set_key("other");
+  ProxyDomainInfo_s later;
+  later.options["k"] = "new";
+  core.OnProxyDomainReceived(reply, 1, later);
+  const std::map<Welm::CStringT, Welm::CStringT> all = {{"k", "new"}, {"other", "v"}};
+  EXPECT_EQ(core.context.m_accountUrls.options, all);
   EXPECT_THAT(host.TakeNotes(),
-              ElementsAre("OnProxyCredentialPrompt(p, 8080, d)", "OnProxyDomainInfo(1, w, v)"));
+              ElementsAre("OnProxyCredentialPrompt(p, 8080, d)", "OnProxyDomainInfo(1, w, v)",
+                          "OnProxyDomainInfo(1, w, new)"));
 }
 
 TEST(WebRequestReport, NeedsBothPartsOfItsTag) {
@@ -236,6 +244,7 @@ TEST_F(BusinessCall, GetsItsParsedReplyOrTheReasonWhyNot) {
 }
 
 TEST_F(BusinessCall, OutlivesTheSessionThatItWasSentWith) {
+  Welm::SetDeploymentForTesting(R"({"domains": {"service": ["127.0.0.1"]}})");
   web.InTurn("/a", {{.body = Reply(201)}, {.body = Reply(0)}});
   core.session.SetMemo(kWebSessionMemo, "old");
   core.hostClient->SendRequestEntity(call);
@@ -246,6 +255,14 @@ TEST_F(BusinessCall, OutlivesTheSessionThatItWasSentWith) {
   EXPECT_EQ(call->m_success, 1);
   EXPECT_THAT(web.Requests(), SizeIs(2));
   EXPECT_THAT(web.Requests()[1].Header("Cookie"), testing::HasSubstr("qak=new"));
+}
+
+TEST_F(BusinessCall, OfAForeignServerSaysNothingAboutTheSession) {
+  web.On("/a", {.body = Reply(201)});
+  core.session.SetMemo(kWebSessionMemo, "id");
+  core.hostClient->SendRequestEntity(call);
+  TickUntil([&] { return call->answers > 0; });
+  EXPECT_THAT(web.Requests(), SizeIs(1));
 }
 
 TEST_F(BusinessCall, AgentsCancelTheirOwnAndSurviveTheHub) {

@@ -105,7 +105,7 @@ TEST_F(ModuleRequest, CanBeCancelled) {
   qurobase_web_service::Request cancel;
   cancel.mutable_cancel_request()->set_id("a1");
   EXPECT_TRUE(hub.HandleQBRequest(Encode(cancel)));
-  Send("a2", "GET", web.Url("/a"));
+  Send("a2", "GET", "HTTPS" + web.Url("/a").substr(5));
   ASSERT_TRUE(TickUntil([&] { return !host.replies.empty(); }));
   EXPECT_THAT(host.replies, SizeIs(1));
   EXPECT_EQ(host.replies[0].id(), "a2");

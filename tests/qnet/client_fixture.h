@@ -3,6 +3,7 @@
 
 #include <chrono>
 #include <functional>
+#include <optional>
 #include <set>
 #include <string>
 #include <thread>
@@ -29,6 +30,10 @@ struct RecordingHub : qNet::IUrlRequestClientInternalSink,
     bodies.push_back(request.GetResponseData());
     return true;
   }
+  bool OnDelayedRequestDone(CHttpRequest&, bool, qBaseEmitter&, EmitterResult& result) override {
+    result = takenOver.value_or(result);
+    return takenOver.has_value();
+  }
   bool IsRaceRequest(const CHttpRequest&) override { return true; }
   bool CheckRequestTimeout(const CHttpRequest& request, Welm::Time now) override {
     return limit && request.IsReadyToSend() && (now - request.m_createdAt).InSeconds() >= limit;
@@ -50,7 +55,8 @@ struct RecordingHub : qNet::IUrlRequestClientInternalSink,
   bool IsProxyMandatory() override { return proxyMandatory; }
 
   std::vector<std::string> done, bodies, dropped;
-  int64_t limit = 0;  // seconds that a request may take
+  std::optional<EmitterResult> takenOver;  // of all business calls
+  int64_t limit = 0;                       // seconds that a request may take
   int released = 0;
   std::vector<std::string> trusted;
   std::vector<CertQuestion> questions;

@@ -160,6 +160,18 @@ TEST_F(Emitters, AnEmitterWaitsForTheReplyToItsSecondRequest) {
   EXPECT_THAT(log, ElementsAre("answer 200", "gone", "answer 200", "gone"));
 }
 
+TEST_F(Emitters, TheHubMayTakeAReplyOver) {
+  for (const EmitterResult result : {EmitterResult::SentAgain, EmitterResult::Done}) {
+    hub.takenOver = result;
+    const auto call = MakeCall("/ok");
+    host.SendRequestEntity(call);
+    ASSERT_TRUE(TickUntil([&] { return Running() == 0; }));
+    const bool isKept = client.FindEmitter(call->m_requestId) != nullptr;
+    EXPECT_EQ(isKept, result == EmitterResult::SentAgain);
+  }
+  EXPECT_THAT(log, ElementsAre("gone")) << "no caller hears of it";
+}
+
 TEST_F(Emitters, CallsAreCancelledByTagAndByCreator) {
   const auto tagged = MakeCall("/slow");
   tagged->m_tag = "agent";
