@@ -37,5 +37,6 @@ class IBaseRequestRunner {
 
   /// Mode 0: gives the request back without a result, and its transfer goes on for nobody.
   /// Mode 1 or 2: ends the transfer, and the result comes as usual.
+  /// One that is parked leaves its place, without a result and without a call.
   virtual BaseRequest* CancelTypedRequest(const Welm::CStringT& requestId, int32_t mode) = 0;
 };

@@ -215,7 +215,7 @@ void CNVHttpRequestRunner::SetLimitFlag(int32_t on) {
 }
 
 void CNVHttpRequestRunner::WaitForProxyDetection() {
-  if (m_worker) m_worker->WaitForProxyDetection();
+  if (StartWorker()) m_worker->WaitForProxyDetection();  // also for the very first request
 }
 
 void CNVHttpRequestRunner::OnProxyCredentialInput(int32_t cancelled) {

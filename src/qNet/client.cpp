@@ -141,7 +141,7 @@ void UrlRequestClient::CancelRequest(const Welm::CStringT& requestId, int32_t re
     return;
   }
   Handed* const handed = m_handed.FindAwaited(requestId);
-  if (!handed) return;
+  if (!handed) return CancelParked(requestId);
   CHttpRequest& request = *handed->request;
   if (handed->race) handed->race->CallOff();
   request.SetProgressSink(nullptr);
@@ -149,6 +149,14 @@ void UrlRequestClient::CancelRequest(const Welm::CStringT& requestId, int32_t re
   if (isWithEngine) m_runner->CancelRequest(&request, reason);
   m_sink->DetachCalendarRequest(request);
   if (!isWithEngine) EndCancelled(m_handed.Take(&request));
+}
+
+/// Its caller may have deleted already what the request would report to.
+void UrlRequestClient::CancelParked(const Welm::CStringT& requestId) {
+  RequestPtr request = m_parked.TakeById(requestId);
+  if (!request) return;
+  m_sink->DetachCalendarRequest(*request);
+  EndCancelled({.request = std::move(request)});
 }
 
 void UrlRequestClient::CancelRunnerRequest(const Welm::CStringT& requestId, int32_t reason) {
@@ -164,8 +172,7 @@ void UrlRequestClient::OnRequestFinished(CHttpRequest* request) {
   if (!IsResultOfRace(handed)) return DropPart(*request, std::move(handed.waiter));
 
   if (handed.race) MarkAsResult(*request, *handed.race);
-  Deliver(*request, std::move(handed.waiter), false);
-  m_sink->OnRequestConnected(*request, false);
+  DeliverTransfer(*request, std::move(handed.waiter), false);
 }
 
 void UrlRequestClient::EndCancelled(Handed handed) {
@@ -189,8 +196,7 @@ void UrlRequestClient::GiveUp(CHttpRequest& request) {
   const RacePtr race = handed->race;
 
   if (IsResultOfRace(*handed)) {
-    Deliver(request, std::move(waiter), true);
-    m_sink->OnRequestConnected(request, true);
+    DeliverTransfer(request, std::move(waiter), true);
   } else {
     DropPart(request, std::move(waiter));
   }
@@ -200,12 +206,18 @@ void UrlRequestClient::GiveUp(CHttpRequest& request) {
   }
 }
 
+/// The hub hears of every transfer, whoever gets the result.
+void UrlRequestClient::DeliverTransfer(CHttpRequest& request, Waiter waiter, bool failed) {
+  m_sink->DebugLogForRequest(request, failed);
+  Deliver(request, std::move(waiter), failed);
+  m_sink->OnRequestConnected(request, failed);
+}
+
 /// Each step may end the matter.
 void UrlRequestClient::Deliver(CHttpRequest& request, Waiter waiter, bool failed) {
   const Welm::CStringT id = request.GetRequestID();
   if (!waiter) waiter = m_handed.TakeKeptWaiter(id);
   LogEnd(request);
-  m_sink->DebugLogForRequest(request, failed);
 
   if (waiter.emitter) {
     waiter.emitter->OnRequestFinished(request);

@@ -110,8 +110,10 @@ class UrlRequestClient : public IUrlRequestClient,
   /// A request that has waited. Whoever waits for it hears of a refusal.
   void HandOverParked(RequestPtr request);
   void OnRequestFinished(CHttpRequest* request) override;
+  void CancelParked(const Welm::CStringT& requestId);
   void EndCancelled(Handed handed);
   void GiveUp(CHttpRequest& request);
+  void DeliverTransfer(CHttpRequest& request, Waiter waiter, bool failed);
   void Deliver(CHttpRequest& request, Waiter waiter, bool failed);
   void RequestHandledSwitch(CHttpRequest& request, bool failed) override;
   bool HasHub() const;

@@ -17,6 +17,12 @@ constexpr int32_t kRaceLost = 8;
 constexpr auto kProgressInterval = Welm::TimeDelta::FromMilliseconds(200);
 constexpr int64_t kSecondsForProxy = 12;
 
+/// Begins anew when the clock was set back.
+int64_t SecondsSinceStart(CHttpRequest& request, Welm::Time now) {
+  if (now < request.m_createdAt) request.m_createdAt = now;
+  return (now - request.m_createdAt).InSeconds();
+}
+
 }  // namespace
 
 void UrlRequestClient::HeartBeat() {
@@ -47,7 +53,7 @@ void UrlRequestClient::EndLateRequests(Welm::Time now) {
   m_handed.ForEach(Handed::Running, [&](Handed& handed) {
     CHttpRequest& request = *handed.request;
     const bool isReady = request.IsReadyToSend();
-    const int64_t seconds = (now - request.m_createdAt).InSeconds();
+    const int64_t seconds = SecondsSinceStart(request, now);
     if (handed.race && handed.race->IsLostFor(request)) {
       if (!request.GetCloseReason()) m_runner->CancelRequest(&request, kRaceLost);
     } else if ((request.m_type == kEmitterRequest && isReady &&
@@ -64,7 +70,7 @@ void UrlRequestClient::EndLateRequests(Welm::Time now) {
 
 void UrlRequestClient::ReportPartProgress(Welm::Time now) {
   constexpr double kNothing = 0.001;
-  if (m_lastProgressTime.IsNull()) m_lastProgressTime = now;
+  if (m_lastProgressTime.IsNull() || now < m_lastProgressTime) m_lastProgressTime = now;
   if (now - m_lastProgressTime < kProgressInterval) return;
   m_lastProgressTime = now;
   m_handed.ForEach(Handed::Running, [&](Handed& handed) {
@@ -99,7 +105,7 @@ void UrlRequestClient::SendWaitingRaceParts(Welm::Time now) {
         request->m_createdAt = now;
         Handed found = m_handed.Take(request);
         if (!HandOver(found)) EndWaitingPart(std::move(found));
-      } else if ((now - request->m_createdAt).InSeconds() >= kSecondsForProxy) {
+      } else if (SecondsSinceStart(*request, now) >= kSecondsForProxy) {
         EndWaitingPart(m_handed.Take(request));
       }
     }

@@ -85,7 +85,7 @@ void UrlRequestClient::TrackTypedRequest(const CHttpRequest& request, BaseReques
 }
 
 void UrlRequestClient::AddWaitingTypedRequest(BaseRequest& typed, WaitKind kind) {
-  m_parkedTyped.Add(typed, kind, GetCurrentAccountId());
+  if (!m_stopped) m_parkedTyped.Add(typed, kind, GetCurrentAccountId());
 }
 
 int32_t UrlRequestClient::FlushWaitingTypedRequests(bool resubmit) {

@@ -1,5 +1,6 @@
 #include "qNet/pending_requests.h"
 
+#include <algorithm>
 #include <utility>
 
 using qNet::WaitKind;
@@ -26,6 +27,17 @@ QuroPendingRequestMgr::RequestPtr QuroPendingRequestMgr::TakeFirst(WaitKind kind
   RequestPtr first = std::move(waiting.front());
   waiting.erase(waiting.begin());
   return first;
+}
+
+QuroPendingRequestMgr::RequestPtr QuroPendingRequestMgr::TakeById(const Welm::CStringT& requestId) {
+  for (auto& [kind, waiting] : m_kinds) {
+    const auto found = std::ranges::find(waiting, requestId, &CHttpRequest::GetRequestID);
+    if (found == waiting.end()) continue;
+    RequestPtr request = std::move(*found);
+    waiting.erase(found);
+    return request;
+  }
+  return nullptr;
 }
 
 bool QuroPendingRequestMgr::HasRequests(WaitKind kind) const {

@@ -28,6 +28,7 @@ class QuroPendingRequestMgr {
   std::vector<RequestPtr> TakeRequests(qNet::WaitKind kind, const Welm::CStringT& accountKey);
   /// Null when none waits.
   RequestPtr TakeFirst(qNet::WaitKind kind);
+  RequestPtr TakeById(const Welm::CStringT& requestId);
   bool HasRequests(qNet::WaitKind kind) const;
 
   /// Gives up those of `kForSession`.

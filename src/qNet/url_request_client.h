@@ -37,7 +37,8 @@ class IUrlRequestRunner {
   /// `keep` is set.
   virtual int32_t CancelRequestsByTag(const Welm::CStringT& tag, int32_t keep = 0) = 0;
 
-  /// From any thread. The request's result isn't delivered any more.
+  /// From any thread. The request is ended wherever it is, also when it is parked, and the hub gets
+  /// no result. A typed request or a business call hears that it was cancelled.
   virtual void CancelRequest(const Welm::CStringT& requestId, int32_t reason) = 0;
   /// Ends the transfer; its result is delivered.
   virtual void CancelRunnerRequest(const Welm::CStringT& requestId, int32_t reason) = 0;

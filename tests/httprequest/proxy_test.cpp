@@ -249,6 +249,20 @@ TEST_F(ProxyTest, NothingNewStartsWhileTheOwnerWaitsForTheDetection) {
   EXPECT_EQ(later.GetHttpStatus(), 200);
 }
 
+TEST_F(ProxyTest, EvenTheFirstRequestWaitsForTheDetection) {
+  Provider provider({});
+  provider.route = kNoProxy;
+  provider.detected = false;
+  Engine engine(&provider);
+  engine.runner->WaitForProxyDetection();
+  CHttpRequest request(7, web.Url("/a"), kGet);
+  engine.runner->AddRequest(&request, 1);
+  std::this_thread::sleep_for(std::chrono::milliseconds(100));
+  EXPECT_EQ(web.Requests().size(), 0u);
+  provider.detected = true;
+  ASSERT_TRUE(engine.TickUntil([&] { return !engine.finished.empty(); }));
+}
+
 TEST_F(ProxyTest, TheWayToAProxyCanBeEncrypted) {
   ScriptedProxy proxy;
   Provider provider({Proxy(proxy.Port(), kHttpsProxy)});

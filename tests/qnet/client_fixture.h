@@ -23,6 +23,7 @@ inline std::unique_ptr<CHttpRequest> Request(const std::string& url, int32_t met
 struct RecordingHub : qNet::IUrlRequestClientInternalSink,
                       qNet::IUrlRequestSink,
                       qNet::qConnectionPKSink {
+  void DebugLogForRequest(const CHttpRequest&, bool) override { ++transfers; }
   bool RequestDone(CHttpRequest& request, bool failed) override {
     if (request.m_type != 7) return false;
     const std::string result = failed ? "failed" : std::to_string(request.GetHttpStatus());
@@ -57,7 +58,7 @@ struct RecordingHub : qNet::IUrlRequestClientInternalSink,
   std::vector<std::string> done, bodies, dropped;
   std::optional<EmitterResult> takenOver;  // of all business calls
   int64_t limit = 0;                       // seconds that a request may take
-  int released = 0;
+  int transfers = 0, released = 0;
   std::vector<std::string> trusted;
   std::vector<CertQuestion> questions;
   Welm::CStringT alternate;

@@ -65,6 +65,13 @@ TEST_F(UrlRequestClient, ACancelledRequestIsNeverDelivered) {
   host.CancelRequest(id, 1);
   TickFor(50);
   EXPECT_THAT(hub.done, IsEmpty());
+
+  auto parked = Request(web.Url("/parked"));
+  const Welm::CStringT parkedId = parked->GetRequestID();
+  client.AddPendingRequest(std::move(parked), qNet::kForNextTick);
+  host.CancelRequest(parkedId, 1);
+  TickFor(50);
+  EXPECT_THAT(web.Requests("/parked"), IsEmpty());
 }
 
 TEST_F(UrlRequestClient, ALateRequestIsReportedOnceAndFreedWhenItComesBack) {
@@ -76,9 +83,11 @@ TEST_F(UrlRequestClient, ALateRequestIsReportedOnceAndFreedWhenItComesBack) {
   }
   TickFor(20);
   hub.limit = 15;
-  Pass(14);
-  Tick();
-  EXPECT_THAT(hub.done, IsEmpty());
+  for (const int64_t seconds : {14, -3600, 14}) {  // the clock is set back meanwhile
+    Pass(seconds);
+    Tick();
+    EXPECT_THAT(hub.done, IsEmpty());
+  }
   Pass(1);
   Tick();
   EXPECT_THAT(hub.done, SizeIs(2));
@@ -147,10 +156,33 @@ TEST_F(UrlRequestClient, ReportsProgressFiveTimesASecond) {
   Pass(1);
   Tick(5);
   EXPECT_EQ(progress.parts, before + 1);
+  Pass(-3600);
+  Tick();
+  Pass(1);
+  Tick();
+  EXPECT_EQ(progress.parts, before + 2) << "also after the clock was set back";
   host.CancelRequest(id, 1);
   Pass(1);
   Tick();
-  EXPECT_EQ(progress.parts, before + 1);
+  EXPECT_EQ(progress.parts, before + 2);
+}
+
+TEST(RequestClient, LooksForProxiesAgainWhenNobodyCanBeReached) {
+  struct Proxies : qNetProxyManager {
+    void ExpireDetectTime() override { ++expired; }
+    int expired = 0;
+  };
+  ClientFixture fixture(std::make_unique<Proxies>());
+  const auto& proxies = static_cast<Proxies&>(fixture.client.GetProxyManager());
+  WebService web;
+  int done = 0;
+  for (const auto& [url, expired] :
+       {std::pair(web.Url("/missing"), 0), std::pair(std::string("https://127.0.0.1:1/"), 1)}) {
+    fixture.client.SubmitRequest(Request(url));
+    ++done;
+    ASSERT_TRUE(fixture.TickUntil([&] { return fixture.hub.done.size() == size_t(done); }));
+    EXPECT_EQ(proxies.expired, expired) << url;
+  }
 }
 
 TEST_F(UrlRequestClient, WithoutAHubOwnServersStillGetASessionKey) {
@@ -198,6 +230,7 @@ TEST_F(UrlRequestClient, ParkedRequestsLeaveOrAreDeliveredAndRejectedOnesGoOnWai
   client.FlushPendingRequests(qNet::kForSession, true);
   EXPECT_THAT(hub.done, SizeIs(2));
   EXPECT_THAT(web.Requests("/b"), IsEmpty());
+  EXPECT_EQ(hub.transfers, 1) << "one was never sent";
 
   park("/c", qNet::kForNextTick);
   ASSERT_TRUE(TickUntil([&] { return hub.done.size() == 3; }));

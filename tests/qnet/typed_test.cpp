@@ -39,8 +39,8 @@ struct TypedRequests : testing::Test, ClientFixture, qNet::IUrlRequestClientInte
     const std::string& path = static_cast<Typed&>(typed).path;
     if (path.empty()) return nullptr;
     const bool keepsId = typed.m_flags & BaseRequest::kRequestParked;
-    return std::make_unique<CHttpRequest>(kTypedRequest, web.Url(path), kGet,
-                                          keepsId ? typed.m_requestId : "");
+    return std::make_unique<CHttpRequest>(kTypedRequest, path[0] == '/' ? web.Url(path) : path,
+                                          kGet, keepsId ? typed.m_requestId : "");
   }
 
   Account account;
@@ -80,6 +80,31 @@ TEST_F(TypedRequests, CanBeTakenBackOrCancelled) {
   ASSERT_TRUE(TickUntil([&] { return cancelled.done == 1; }));
   EXPECT_GT(cancelled.m_result, 0);
   EXPECT_EQ(taken.done + late.done, 0);
+}
+
+TEST_F(TypedRequests, CanBeCancelledWhileTheUserLooksAtACertificate) {
+  WebService stranger({.foreign_authority = true});
+  Typed typed(20, stranger.Url("/a"));
+  client.SendTypedRequest(&typed, 1);
+  ASSERT_TRUE(TickUntil([&] { return !hub.questions.empty(); }));
+  EXPECT_EQ(typed.done, 0);
+  client.CancelTypedRequest(typed.m_requestId, 1);
+  EXPECT_EQ(typed.done, 1);
+  EXPECT_GT(typed.m_result, 0);
+
+  host.VTLS_ConfirmAcceptCertItem(hub.questions[0].item, 1, 0);
+  TickFor(50);
+  EXPECT_THAT(stranger.Requests(), IsEmpty());
+  EXPECT_EQ(typed.done, 1);
+}
+
+TEST_F(TypedRequests, AreLeftAloneByAClientThatHasStopped) {
+  Typed typed(20);
+  typed.m_requestId = "{id}";
+  both.NotifyBeforeTerm();
+  client.AddWaitingTypedRequest(typed);
+  both.NotifyBeforeTerm();
+  EXPECT_EQ(typed.done, 0) << "its owner may be gone by then";
 }
 
 TEST_F(TypedRequests, GoOutAgainTwiceUnderTheirId) {
