@@ -32,6 +32,12 @@ TEST_F(UrlRequestClient, DeliversOnceAndKeepsNothing) {
   EXPECT_THAT(hub.bodies, ElementsAre("hello"));
   EXPECT_EQ(Running(), 0u);
   EXPECT_EQ(client.SubmitRequest(nullptr), 0);
+
+  const auto atOnce = Request(web.Url("/a"));
+  EXPECT_EQ(client.PerformRequestSync(*atOnce), 1);
+  EXPECT_STREQ(atOnce->GetResponseData(), "hello");
+  Tick();
+  EXPECT_THAT(hub.done, SizeIs(1)) << "the caller has it already";
 }
 
 TEST_F(UrlRequestClient, OtherThreadsPostAndTheTickTakesItAll) {
@@ -72,6 +78,16 @@ TEST_F(UrlRequestClient, ACancelledRequestIsNeverDelivered) {
   host.CancelRequest(parkedId, 1);
   TickFor(50);
   EXPECT_THAT(web.Requests("/parked"), IsEmpty());
+}
+
+TEST_F(UrlRequestClient, ATransferThatIsEndedStillHasAResult) {
+  web.On("", {.silent = true});
+  auto request = Request(web.Url("/a"));
+  const std::string id = request->GetRequestID();
+  client.SubmitRequest(std::move(request));
+  host.CancelRunnerRequest(id, 1);
+  ASSERT_TRUE(TickUntil([&] { return !hub.done.empty(); }));
+  EXPECT_THAT(hub.done, ElementsAre(id + " 0"));
 }
 
 TEST_F(UrlRequestClient, ALateRequestIsReportedOnceAndFreedWhenItComesBack) {
