@@ -101,7 +101,7 @@ bool CNVCUrlRequest::MayGoOnInRace() {
   if (!policy.racePart || m_reply.raceWon) return true;
   m_reply.raceWon = policy.raceSink && policy.raceSink->OnRaceRequestWon(policy.raceKey, 1);
   m_reply.raceLost = !m_reply.raceWon;
-  Welm::Log(Welm::LogLevel::Info, "[CNVCUrlRequest] PK ",
+  Welm::Log(Welm::LogLevel::Info, "[CNVCUrlRequest::my_curl_debug_callback] PK ",
             m_reply.raceWon ? "successfully" : "failed",
             ", obj:", reinterpret_cast<uintptr_t>(this));
   return m_reply.raceWon;

@@ -217,13 +217,10 @@ void UrlRequestClient::DeliverTransfer(CHttpRequest& request, Waiter waiter, boo
 void UrlRequestClient::Deliver(CHttpRequest& request, Waiter waiter, bool failed) {
   const Welm::CStringT id = request.GetRequestID();
   if (!waiter) waiter = m_handed.TakeKeptWaiter(id);
-  LogEnd(request);
+  NoteEnd(request, waiter);
 
-  if (waiter.emitter) {
-    waiter.emitter->OnRequestFinished(request);
-  } else if (request.m_type == kEmitterRequest) {
-    return;  // its call was cancelled, and the transfer went on
-  }
+  const bool wasCancelled = request.m_type == kEmitterRequest && !waiter.emitter;
+  if (wasCancelled) return;  // and yet the transfer went on
   if ((!failed && AskAboutCertificate(request)) || m_sink->RequestHandledSwitch(request, failed)) {
     m_handed.KeepWaiter(id, std::move(waiter));
     return;
@@ -236,6 +233,12 @@ void UrlRequestClient::Deliver(CHttpRequest& request, Waiter waiter, bool failed
   } else if (waiter.emitter) {
     CompleteEmitter(request, failed, std::move(waiter.emitter));
   }
+}
+
+/// Whether its result counts or not.
+void UrlRequestClient::NoteEnd(CHttpRequest& request, const Waiter& waiter) {
+  LogEnd(request);
+  if (waiter.emitter) waiter.emitter->OnRequestFinished(request);
 }
 
 /// For requests that come from a place where they were parked.

@@ -115,6 +115,7 @@ class UrlRequestClient : public IUrlRequestClient,
   void GiveUp(CHttpRequest& request);
   void DeliverTransfer(CHttpRequest& request, Waiter waiter, bool failed);
   void Deliver(CHttpRequest& request, Waiter waiter, bool failed);
+  static void NoteEnd(CHttpRequest& request, const Waiter& waiter);
   void RequestHandledSwitch(CHttpRequest& request, bool failed) override;
   bool HasHub() const;
   void AddSessionKeyCookie(CHttpRequest& request);
@@ -157,11 +158,12 @@ class UrlRequestClient : public IUrlRequestClient,
   RaceParts MakeParts(const ConnectionPKOptions_s& options, int32_t urlKind, const PartMaker& make);
   /// False: the direct request was refused and is still there; the others are gone.
   bool StartRace(Handed& direct, RaceParts parts);
+  bool SubmitRace(Handed& direct, std::vector<Handed> others);
   /// Whether the result of a part that has ended is the one to report.
   static bool IsResultOfRace(const Handed& part);
   void MarkAsResult(CHttpRequest& request, const qConnectionPKProcesser& race);
   void DropPart(CHttpRequest& request, Waiter waiter);
-  void DropWaitingPart(Handed part);
+  void DropWaitingPart(Handed part, size_t proxyCount);
   void EndWaitingPart(Handed part);
 
   // Certificates.

@@ -9,6 +9,7 @@
 namespace qNet {
 
 constexpr int32_t kRefusedByUser = 68;
+constexpr int kCertificateLog = 1008;
 
 bool UrlRequestClient::GetSSLVerifyInfo(SSLVerifyInfo& info, int32_t kind) {
   if (!m_questions) return false;
@@ -31,12 +32,14 @@ bool UrlRequestClient::AskAboutCertificate(const CHttpRequest& request) {
   const CertQuestion question{ReadCertDescription(request.GetCertInfo()), request.GetRequestID(),
                               request.GetURL(), request.GetCertInfo()};
   const CertItem& item = question.item;
-  Welm::Log(Welm::LogLevel::Info, "[qWebService/qNet/qUrlRequestClient::RequestHandledSwitch] ",
-            " %VTLS% failed, url:", NV_webservice::httprequest::MaskURL(question.url),
-            ";req:", question.requestId, ";Issuer:", item.issuer, ";IssuerOrg:", item.issuerOrgName,
-            ";IssuedTo:", item.subject, ";SN:", item.serialNumber, ";CAFP:", item.caFingerPrint,
-            ";FP:", item.fingerPrint, ";Host:", item.requestHost, ";IssuedOn:", item.validStart,
-            ";ExpiresOn:", item.validExpiry, ";ErrCode:", item.error);
+  Welm::LogFrom(kCertificateLog, Welm::LogLevel::Info,
+                "[qWebService/qNet/qUrlRequestClient::RequestHandledSwitch] ",
+                " %VTLS% failed, url:", NV_webservice::httprequest::MaskURL(question.url),
+                ";this:", request.GetCurlRequestKey(), ";req:", question.requestId,
+                ";Issuer:", item.issuer, ";IssuerOrg:", item.issuerOrgName,
+                ";IssuedTo:", item.subject, ";SN:", item.serialNumber, ";CAFP:", item.caFingerPrint,
+                ";FP:", item.fingerPrint, ";Host:", item.requestHost, ";IssuedOn:", item.validStart,
+                ";ExpiresOn:", item.validExpiry, ";ErrCode:", item.error);
   if (!item.IsConfirmable()) {
     Welm::Log(Welm::LogLevel::Info,
               "[UrlRequestClient::RequestHandledSwitch] Cert verified failed, do not popup the "

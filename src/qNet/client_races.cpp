@@ -7,6 +7,29 @@ namespace qNet {
 
 using NV_webservice::EmitterFailure;
 using NV_webservice::httprequest::ConnectionPolicy;
+using NV_webservice::httprequest::MaskURL;
+
+namespace {
+
+bool IsProxyMandatory(qConnectionPKSink* sink) {
+  return sink && sink->IsProxyMandatory();
+}
+
+void LogStart(const Handed& direct, const Handed& throughProxy, const Handed& alternate,
+              bool proxyMandatory) {
+  const auto idOf = [](const Handed& part) {
+    return part.request ? part.request->GetRequestID() : Welm::CStringT("N/A");
+  };
+  const Welm::CStringT alternateURL =
+      alternate.request ? MaskURL(alternate.request->GetURL()) : Welm::CStringT("N/A");
+  Welm::Log(Welm::LogLevel::Info,
+            " InitPKInfoForWaitProxy; URL:", MaskURL(direct.request->GetURL()),
+            ";thirdReqURL:", alternateURL, ";Connection PK:1;DirectReqID:", idOf(direct),
+            ";ProxyReqID:", idOf(throughProxy), ";ThirdReqID:", idOf(alternate),
+            "; disable_direct_pk:", int(proxyMandatory));
+}
+
+}  // namespace
 
 int32_t UrlRequestClient::EmitConnectionPKRequest(RequestPtr request, const RequestMaker& maker,
                                                   const RaceCallback& callback,
@@ -42,41 +65,43 @@ UrlRequestClient::RaceParts UrlRequestClient::MakeParts(const ConnectionPKOption
         makeLater(m_raceSink->GetRaceAlternateURL(urlKind, kBetweenRegions), kHeadStartMs);
   }
   // Where everything has to go through a proxy, no part needs to be the one that does.
-  const bool proxyMandatory = m_raceSink && m_raceSink->IsProxyMandatory();
-  if (options.throughProxy && !proxyMandatory) parts.throughProxy = make({});
+  if (options.throughProxy && !IsProxyMandatory(m_raceSink)) parts.throughProxy = make({});
   return parts;
 }
 
 bool UrlRequestClient::StartRace(Handed& direct, RaceParts parts) {
+  const bool hasProxyPart = parts.throughProxy.request != nullptr;
+  const bool quickExit = !parts.extras.empty();
+  if (!hasProxyPart && !parts.alternate.request && !quickExit) return HandOver(direct);
+
+  const bool proxyMandatory = IsProxyMandatory(m_raceSink);
+  LogStart(direct, parts.throughProxy, parts.alternate, proxyMandatory);
+  m_proxies->AddURLs({(hasProxyPart ? parts.throughProxy : direct).request->GetURL()});
+  m_detectionWanted |= hasProxyPart;
+
   std::vector<Handed> others = std::move(parts.extras);
-  const bool quickExit = !others.empty();
   if (parts.alternate.request) others.push_back(std::move(parts.alternate));
-  if (parts.throughProxy.request) {
+  if (hasProxyPart) {
     parts.throughProxy.state = Handed::Waiting;
     others.push_back(std::move(parts.throughProxy));
   }
-  if (others.empty()) return HandOver(direct);
 
-  const Welm::CStringT url = direct.request->GetURL();
   const auto race = std::make_shared<qConnectionPKProcesser>(direct.request->GetRequestID());
-  const auto usual = m_raceSink && m_raceSink->IsProxyMandatory() ? ConnectionPolicy::ProxyMandatory
-                                                                  : ConnectionPolicy::Automatic;
   const auto enter = [&](Handed& part, ConnectionPolicy::ProxyMode mode) {
     part.race = race;
     race->Enter(*part.request, mode);
     if (quickExit) part.request->SetQuickExitOnClose();
   };
-  const bool hasProxyPart = others.back().state == Handed::Waiting;
+  const auto usual =
+      proxyMandatory ? ConnectionPolicy::ProxyMandatory : ConnectionPolicy::Automatic;
   enter(direct, hasProxyPart ? ConnectionPolicy::NoProxy : usual);
   for (Handed& part : others) enter(part, usual);
-  Welm::Log(Welm::LogLevel::Info,
-            "[UrlRequestClient::StartRace] URL:", NV_webservice::httprequest::MaskURL(url),
-            ";DirectReqID:", race->Id(), ";others:", others.size(),
-            ";through a proxy:", hasProxyPart);
+  return SubmitRace(direct, std::move(others));
+}
 
-  // All parts are entered before the first one leaves: it may win at once.
-  m_proxies->AddURLs({url});
-  m_detectionWanted |= hasProxyPart;
+/// All parts have been entered, since the first one that leaves may win at once.
+bool UrlRequestClient::SubmitRace(Handed& direct, std::vector<Handed> others) {
+  const RacePtr race = direct.race;
   const bool accepted = HandOver(direct);
   for (Handed& part : others) {
     if (part.waiter.emitter) part.waiter.emitter->OnRequestConstructed(*part.request);
@@ -84,7 +109,7 @@ bool UrlRequestClient::StartRace(Handed& direct, RaceParts parts) {
       m_handed.Add(std::move(part));
     } else if (!accepted || !HandOver(part)) {
       race->MarkPartDone(part.request->GetConnectionPolicy().raceKey, false);
-      DropPart(*part.request, std::move(part.waiter));
+      if (part.waiter.emitter) Finish(std::move(part.waiter.emitter));
     }
   }
   return accepted;
@@ -105,6 +130,7 @@ void UrlRequestClient::MarkAsResult(CHttpRequest& request, const qConnectionPKPr
 }
 
 void UrlRequestClient::DropPart(CHttpRequest& request, Waiter waiter) {
+  NoteEnd(request, waiter);
   if (!waiter.emitter) return;
   if (auto* racing = dynamic_cast<NV_webservice::qConnectionPKEmitter*>(waiter.emitter.get())) {
     racing->OnRaceRequestDropped(request);
@@ -112,7 +138,9 @@ void UrlRequestClient::DropPart(CHttpRequest& request, Waiter waiter) {
   Finish(std::move(waiter.emitter));
 }
 
-void UrlRequestClient::DropWaitingPart(Handed part) {
+void UrlRequestClient::DropWaitingPart(Handed part, size_t proxyCount) {
+  Welm::Log(Welm::LogLevel::Info, " PKRequest_NoNeedEmit; URL:", MaskURL(part.request->GetURL()),
+            ";ProxySize:", proxyCount, ";ID:", part.request->GetRequestID());
   if (!part.waiter.emitter) return;
   part.waiter.emitter->OnRequestFailed(EmitterFailure::RaceWasWon, part.request.get());
   Finish(std::move(part.waiter.emitter));

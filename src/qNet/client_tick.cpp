@@ -98,9 +98,10 @@ void UrlRequestClient::SendWaitingRaceParts(Welm::Time now) {
       Handed* const part = m_handed.Find(request);
       if (!part || part->state != Handed::Waiting) continue;
       std::vector<ProxyInfo> proxies;
+      const ProxyRoute route = m_proxies->GetRoute(request->GetURL(), proxies);
       if (part->race->IsLostFor(*request)) {
-        DropWaitingPart(m_handed.Take(request));
-      } else if (m_proxies->GetRoute(request->GetURL(), proxies) == ProxyRoute::kProxiesFound) {
+        DropWaitingPart(m_handed.Take(request), proxies.size());
+      } else if (route == ProxyRoute::kProxiesFound) {
         detectionWanted = false;
         request->m_createdAt = now;
         Handed found = m_handed.Take(request);

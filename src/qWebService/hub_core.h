@@ -23,6 +23,7 @@ class Response;
 class IGenericMessageSink;
 class INetDiagnosticSink;
 class IQuroLaunchWebSink;
+class qEmitterFactory;
 namespace qNet {
 class IUrlRequestClient;
 class IUrlRequestClientInternal;
@@ -39,6 +40,7 @@ struct HubCore : NV_webservice::httprequest::IWebAddresses {
   qNet::IUrlRequestClientInternal* client = nullptr;
   qNet::IUrlRequestClient* hostClient = nullptr;
   Completions completions;
+  qEmitterFactory* emitters = nullptr;  // each area adds those of its business calls
 
   /// Everything that lives with the hub. Its order is the order of the tick.
   std::vector<HubService*> services;

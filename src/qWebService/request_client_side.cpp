@@ -38,8 +38,10 @@ RequestClientSide::RequestClientSide(HubCore& core)
   m_client.SetInternalSink(this);
   m_client.SetUrlRequestSink(this);
   m_client.SetConnectionPKSink(this);
+  m_client.SetEmitterFactory(&m_emitters);
   core.client = &m_client;
   core.hostClient = &m_client;
+  core.emitters = &m_emitters;
 }
 
 void RequestClientSide::AfterInit() {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "qNet/client.h"
+#include "qNet/emitters/emitter_factory.h"
 #include "qWebService/hub_core.h"
 
 class RequestClientSide : public HubService,
@@ -51,5 +52,6 @@ class RequestClientSide : public HubService,
 
   HubCore& m_core;
   Welm::CStringT m_trustedFingerprints;
+  qEmitterFactory m_emitters;
   qNet::UrlRequestClient m_client;
 };

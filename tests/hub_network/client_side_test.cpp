@@ -4,7 +4,6 @@
 
 #include "client_data.h"
 #include "httprequest/request_types.h"
-#include "qNet/emitters/emitter_factory.h"
 #include "qNet/emitters/response_reader.h"
 #include "qWebService/hub.h"
 #include "qWebService/web_request_report.h"
@@ -200,10 +199,9 @@ struct ReadingEmitter : qBaseEmitter, qWebserviceBaseEmitterInterface {
 
 struct BusinessCall : ClientSide {
   BusinessCall() {
-    factory.Add(50007, [this](auto entity) {
+    core.emitters->Add(50007, [this](auto entity) {
       return std::make_unique<ReadingEmitter>(entity, web.Url("/a"));
     });
-    core.client->SetEmitterFactory(&factory);
     side.AfterInit();
     call->m_entityType = 50007;
     call->m_protoReply = 1;
@@ -223,7 +221,6 @@ struct BusinessCall : ClientSide {
   }
 
   WebService web;
-  qEmitterFactory factory;
   std::shared_ptr<Call> call = std::make_shared<Call>();
 };
 

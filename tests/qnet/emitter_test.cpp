@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "platform/log.h"
 #include "qNet/emitters/emitter_factory.h"
 #include "tests/qnet/client_fixture.h"
 #include "tests/support/web_service.h"
@@ -9,7 +10,9 @@
 namespace {
 
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::UnorderedElementsAre;
 
 constexpr int32_t kPlain = 50007, kRacing = 50008;
 
@@ -54,6 +57,9 @@ struct RacingEmitter : Emitter<qConnectionPKEmitter> {
   explicit RacingEmitter(std::shared_ptr<CallbackableEntity> entity)
       : Emitter<qConnectionPKEmitter>(std::move(entity)) {
     m_raceOptions = {.alternateRegion = true};
+  }
+  void OnRequestFinished(CHttpRequest& request) override {
+    log.push_back("ended " + std::to_string(request.GetHttpStatus()));
   }
   void OnRaceRequestDropped(CHttpRequest&) override { log.push_back("dropped"); }
   void RaceOnlyThroughProxy() { m_raceOptions = {.throughProxy = true}; }
@@ -206,20 +212,36 @@ TEST_F(Emitters, ALateCallIsGivenUp) {
   EXPECT_EQ(call->m_resultCode, 5003);
 }
 
-TEST_F(Emitters, ARaceMayEndWithThePartThatFoundNoProxy) {
-  factory.Add(kRacing, [](auto entity) {
-    auto emitter = std::make_unique<RacingEmitter>(entity);
-    emitter->RaceOnlyThroughProxy();
-    return emitter;
-  });
+struct ProxyRaces : Emitters {
+  ProxyRaces() {
+    factory.Add(kRacing, [](auto entity) {
+      auto emitter = std::make_unique<RacingEmitter>(entity);
+      emitter->RaceOnlyThroughProxy();
+      return emitter;
+    });
+  }
+};
+
+TEST_F(ProxyRaces, MayEndWithThePartThatFoundNoProxy) {
   const auto call = std::make_shared<Call>(log, "https://127.0.0.1:1/ok", kRacing);
   EXPECT_EQ(host.SendRequestEntity(call), 1);
   TickFor(50);
-  EXPECT_THAT(log, ElementsAre("dropped", "gone"));
+  EXPECT_THAT(log, ElementsAre("ended 0", "dropped", "gone"));
+  log.clear();
   Pass(12);
   Tick();
-  EXPECT_THAT(log, ElementsAre("dropped", "gone", "failure 9", "failure 10", "answer 0", "gone"));
+  EXPECT_THAT(log, ElementsAre("failure 9", "failure 10", "answer 0", "gone"));
   EXPECT_THAT(hub.dropped, ElementsAre(call->m_requestId));
+}
+
+TEST_F(ProxyRaces, NeedNoProxyOnceTheDirectRequestHasWon) {
+  const auto call = std::make_shared<Call>(log, web.Url("/slow"), kRacing);
+  Welm::ResetLog();
+  host.SendRequestEntity(call);
+  ASSERT_TRUE(TickUntil([&] { return Count("gone") == 2; }));
+  EXPECT_THAT(log, UnorderedElementsAre("failure 8", "gone", "ended 200", "answer 200", "gone"));
+  EXPECT_THAT(Welm::DumpLog(),
+              HasSubstr(" PKRequest_NoNeedEmit; URL:" + call->url + ";ProxySize:0;ID:"));
 }
 
 TEST_F(Emitters, OfARaceTheCallerHearsOnce) {
@@ -229,10 +251,11 @@ TEST_F(Emitters, OfARaceTheCallerHearsOnce) {
   const auto call = std::make_shared<Call>(log, "https://127.0.0.1:1/ok", kRacing);
   EXPECT_EQ(host.SendRequestEntity(call), 1);
   TickFor(50);
-  EXPECT_THAT(log, ElementsAre("dropped", "gone"));
+  EXPECT_THAT(log, ElementsAre("ended 0", "dropped", "gone"));
+  log.clear();
   Pass(2);
-  ASSERT_TRUE(TickUntil([&] { return Count("gone") == 2; }));
-  EXPECT_THAT(log, ElementsAre("dropped", "gone", "answer 200", "gone"));
+  ASSERT_TRUE(TickUntil([&] { return Count("gone") == 1; }));
+  EXPECT_THAT(log, ElementsAre("ended 200", "answer 200", "gone"));
   EXPECT_EQ(far.Requests().at(0).target, "/ok?");
 }
 

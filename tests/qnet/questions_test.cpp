@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "platform/log.h"
 #include "qNet/cert_description.h"
 #include "tests/qnet/client_fixture.h"
 #include "tests/support/web_service.h"
@@ -30,8 +31,11 @@ struct Questions : testing::Test, ClientFixture {
 };
 
 TEST_F(Questions, TheUserDecidesAndTheRequestGoesOutAgain) {
+  constexpr int kCertificateLog = 1008;
+  Welm::ResetLog();
   web.On("/a", ScriptedReply{});
   ComeBack();
+  EXPECT_THAT(Welm::DumpLog(kCertificateLog), testing::HasSubstr(" %VTLS% failed, url:"));
   ASSERT_THAT(hub.questions, SizeIs(1));
   const CertItem item = hub.questions[0].item;
   EXPECT_EQ(item.fingerPrint, "AA:BB");

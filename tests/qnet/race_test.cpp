@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "platform/log.h"
 #include "tests/qnet/client_fixture.h"
 #include "tests/support/scripted_proxy.h"
 #include "tests/support/web_service.h"
@@ -9,6 +10,7 @@
 namespace {
 
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::SizeIs;
 
@@ -16,16 +18,19 @@ using testing::SizeIs;
 struct OneProxy : qNetProxyManager {
   bool IsDetected() override { return detected; }
   ProxyRoute GetRoute(const Welm::CStringT&, std::vector<ProxyInfo>& proxies) override {
-    ++asked;
     if (!port) return kNoProxy;
     proxies = {{kHttpProxy, "127.0.0.1", port, "", ""}, {}};
     return kProxiesFound;
   }
   void RequestDetect() override { ++detections; }
+  void AddURLs(const std::vector<Welm::CStringT>& added) override {
+    urls.insert(urls.end(), added.begin(), added.end());
+  }
 
   std::atomic<bool> detected = true;
-  std::atomic<int> port = 0, asked = 0;
+  std::atomic<int> port = 0;
   int detections = 0;
+  std::vector<std::string> urls;  // whose ways are wanted early
 };
 
 struct Race : testing::Test, ClientFixture {
@@ -128,10 +133,16 @@ TEST_F(Race, APartWaitsForAProxyAndGoesThroughIt) {
   web.On("", ScriptedReply{.body = "through"});
   ScriptedProxy proxy;
   proxies.detected = false;
+  Welm::ResetLog();
   Start("https://127.0.0.1:1/a", {{.throughProxy = true}, web.Url("/a")});
   TickFor(100);
   EXPECT_THAT(results, IsEmpty());
   EXPECT_EQ(proxies.detections, 1);
+  EXPECT_THAT(proxies.urls, ElementsAre(web.Url("/a")));
+  EXPECT_THAT(Welm::DumpLog(),
+              HasSubstr(" InitPKInfoForWaitProxy; URL:https://127.0.0.1:1/a;thirdReqURL:N/A"
+                        ";Connection PK:1;DirectReqID:" +
+                        id + ";ProxyReqID:"));
 
   proxies.port = proxy.Port();
   proxies.detected = true;
