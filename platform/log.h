@@ -42,11 +42,10 @@ class LogLine {
   }
   LogLine& operator<<(bool value) { return *this << (value ? "true" : "false"); }
   LogLine& operator<<(char c) { return *this << std::string_view(&c, 1); }
-  template <class N>
-  requires(std::integral<N> || std::floating_point<N>) LogLine& operator<<(N number) {
-    char digits[40];
-    const auto [end, error] = std::to_chars(digits, digits + sizeof digits, number);
-    return *this << std::string_view(digits, end - digits);
+  LogLine& operator<<(std::integral auto number) { return AddNumber(number); }
+  /// Without an exponent, so that sizes and times can be read.
+  LogLine& operator<<(std::floating_point auto number) {
+    return AddNumber(number, std::chars_format::fixed);
   }
   /// A secret never reaches the log.
   template <std::same_as<CSensitiveStringT> Secret>
@@ -55,6 +54,13 @@ class LogLine {
   std::string_view View() const { return {m_text, m_length}; }
 
  private:
+  template <class... Format>
+  LogLine& AddNumber(auto number, Format... format) {
+    char digits[350];
+    const auto [end, error] = std::to_chars(digits, digits + sizeof digits, number, format...);
+    return *this << std::string_view(digits, end - digits);
+  }
+
   char m_text[2048];
   size_t m_length = 0;
 };

@@ -135,7 +135,8 @@ class UrlRequestClient : public IUrlRequestClient,
   bool Refuse(std::unique_ptr<qBaseEmitter> emitter, NV_webservice::EmitterFailure reason,
               Began began);
   std::unique_ptr<qBaseEmitter> CreateEmitter(Entity entity);
-  RequestPtr BuildRequest(qBaseEmitter& emitter);
+  /// To that host instead of the emitter's own, when there is one.
+  RequestPtr BuildRequest(qBaseEmitter& emitter, const Welm::CStringT& host = {});
   void CompleteEmitter(CHttpRequest& request, bool failed, std::unique_ptr<qBaseEmitter> emitter);
   NV_webservice::EmitterResult ReadReply(CHttpRequest& request, bool failed, qBaseEmitter& emitter);
   /// Every emitter ends here, whatever has become of its call.

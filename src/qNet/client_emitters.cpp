@@ -30,10 +30,12 @@ std::unique_ptr<qBaseEmitter> UrlRequestClient::CreateEmitter(Entity entity) {
   return m_emitterFactory ? m_emitterFactory->CreateEmitter(std::move(entity)) : nullptr;
 }
 
-RequestPtr UrlRequestClient::BuildRequest(qBaseEmitter& emitter) {
+RequestPtr UrlRequestClient::BuildRequest(qBaseEmitter& emitter, const Welm::CStringT& host) {
   bool wantsCommonHeaders = false;
   RequestPtr request = emitter.ConstructRequest(wantsCommonHeaders);
   if (!request) return nullptr;
+  // Before the headers, whose keys are those of the host.
+  if (!host.empty()) qConnectionPKProcesser::RewriteRequestHost(*request, host);
   emitter.Entity().m_requestId = request->GetRequestID();
   request->SetTypedRequestId(emitter.Entity().m_entityType);
   if (wantsCommonHeaders && !m_sink->DecorateEmitterRequest(*request, emitter)) {
@@ -51,12 +53,8 @@ bool UrlRequestClient::Emit(std::unique_ptr<qBaseEmitter> emitter, Began began) 
     Handed part{.waiter = {.emitter = CreateEmitter(emitter->Entity().Clone())}};
     if (!part.waiter.emitter) return Handed();
     m_serial.Begin(*part.waiter.emitter);
-    part.request = BuildRequest(*part.waiter.emitter);
-    if (!part.request) {
-      Finish(std::move(part.waiter.emitter));
-    } else if (!host.empty()) {
-      qConnectionPKProcesser::RewriteRequestHost(*part.request, host);
-    }
+    part.request = BuildRequest(*part.waiter.emitter, host);
+    if (!part.request) Finish(std::move(part.waiter.emitter));
     return part;
   };
   auto* const racing = dynamic_cast<qConnectionPKEmitter*>(emitter.get());

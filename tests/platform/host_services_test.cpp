@@ -141,9 +141,10 @@ TEST_F(HostServices, SafePaths) {
 
 TEST_F(HostServices, TheLogKeepsTheNewestLinesAndAFile) {
   Welm::ResetLog();
-  Welm::Log(Welm::LogLevel::Warning, "[Test] n = ", 5, ", yes = ", true);
+  Welm::Log(Welm::LogLevel::Warning, "[Test] n = ", 5, ", size = ", 2e6, ", yes = ", true);
   Welm::LogFrom(3, Welm::LogLevel::Info, "of module 3");
-  EXPECT_NE(Welm::DumpLog().find("WARNING [Test] n = 5, yes = true\n"), std::string::npos);
+  EXPECT_NE(Welm::DumpLog().find("WARNING [Test] n = 5, size = 2000000, yes = true\n"),
+            std::string::npos);
   EXPECT_EQ(Welm::DumpLog(3).find("[Test]"), std::string::npos);
   EXPECT_NE(Welm::DumpLog(3).find("of module 3"), std::string::npos);
 

@@ -35,6 +35,10 @@ struct RecordingHub : qNet::IUrlRequestClientInternalSink,
     result = takenOver.value_or(result);
     return takenOver.has_value();
   }
+  bool DecorateEmitterRequest(CHttpRequest& request, qBaseEmitter&) override {
+    decorated.push_back(request.GetURL());
+    return true;
+  }
   bool IsRaceRequest(const CHttpRequest&) override { return true; }
   bool CheckRequestTimeout(const CHttpRequest& request, Welm::Time now) override {
     return limit && request.IsReadyToSend() && (now - request.m_createdAt).InSeconds() >= limit;
@@ -56,6 +60,7 @@ struct RecordingHub : qNet::IUrlRequestClientInternalSink,
   bool IsProxyMandatory() override { return proxyMandatory; }
 
   std::vector<std::string> done, bodies, dropped;
+  std::vector<std::string> decorated;      // the addresses for which headers were wanted
   std::optional<EmitterResult> takenOver;  // of all business calls
   int64_t limit = 0;                       // seconds that a request may take
   int transfers = 0, released = 0;

@@ -39,7 +39,8 @@ struct Emitter : Base {
   const Call& call = static_cast<const Call&>(this->Entity());
   std::vector<std::string>& log = call.log;
 
-  std::unique_ptr<CHttpRequest> ConstructRequest(bool&) override {
+  std::unique_ptr<CHttpRequest> ConstructRequest(bool& commonHeaders) override {
+    commonHeaders = true;
     if (call.url.empty()) return nullptr;
     return std::make_unique<CHttpRequest>(kEmitterRequest, call.url, kGet);
   }
@@ -257,6 +258,7 @@ TEST_F(Emitters, OfARaceTheCallerHearsOnce) {
   ASSERT_TRUE(TickUntil([&] { return Count("gone") == 1; }));
   EXPECT_THAT(log, ElementsAre("ended 200", "answer 200", "gone"));
   EXPECT_EQ(far.Requests().at(0).target, "/ok?");
+  EXPECT_THAT(hub.decorated, ElementsAre(call->url, far.Url("/ok?")));
 }
 
 }  // namespace
