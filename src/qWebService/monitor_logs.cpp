@@ -42,7 +42,6 @@ qMonitorLogService& MonitorLogs::GetChannel(MonitorLogChannel channel) {
 
 void MonitorLogs::AfterInit() {
   m_core.sampling.SetMainProcess(Welm::IsPTProcess());
-  TryToOwnFiles(Welm::Time::Now());
   for (qMonitorLogService& channel : m_channels) {
     const bool isSampled = channel.GetChannel() != NV_webservice::kChatPerformanceLog;
     channel.InitWith(m_uploader, *this, m_core.crypto, isSampled ? &m_core.sampling : nullptr);
@@ -51,7 +50,6 @@ void MonitorLogs::AfterInit() {
 
 void MonitorLogs::OnIdle(Welm::Time now) {
   if (!m_core.worker) return;  // hosts may tick before the start and after the end
-  TryToOwnFiles(now);
   for (qMonitorLogService& channel : m_channels) channel.HeartBeat(now);
 }
 
@@ -62,16 +60,21 @@ void MonitorLogs::BeforeTerm() {
   m_lastTry = {};
 }
 
-/// The system takes the lock away from a process that ends, however it does. The files themselves
-/// are replaced now and then, so the lock stands beside them.
-void MonitorLogs::TryToOwnFiles(Welm::Time now) {
+/// The lock is taken when a channel first has a use for its file: a process in which nobody signs
+/// in leaves it to others. The system takes it away from a process that ends, however it does. The
+/// files themselves are replaced now and then, so the lock stands beside them.
+bool MonitorLogs::OwnsFiles() {
   constexpr int32_t kSecondsBetweenTries = 60;
-  if (m_lock || !NV_webservice::HasPassed(m_lastTry, kSecondsBetweenTries, now)) return;
+  if (m_lock) return true;
+  if (!m_core.worker) return false;  // the host has ended, or not yet started
+  const Welm::Time now = Welm::Time::Now();
+  if (!NV_webservice::HasPassed(m_lastTry, kSecondsBetweenTries, now)) return false;
   m_lastTry = now;
   const auto folder = Welm::CFileName::GetSpecialDirectory(Welm::CFileName::kDataFolder, 1);
-  if (folder.empty()) return;
+  if (folder.empty()) return false;
   Welm::File lock(folder + "/monitorlog.lock", O_RDWR | O_CREAT);
   if (lock && lock.Lock(false)) m_lock = std::move(lock);
+  return bool(m_lock);
 }
 
 void MonitorLogs::PrepareItem(NV_webservice::IMonitorLogItem& item) {

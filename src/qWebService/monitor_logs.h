@@ -29,9 +29,7 @@ class MonitorLogs : public HubService, NV_webservice::IMonitorLogPreprocessor {
   const Text& GetHashSeed() override;
   void ReloadHashSeed() override;
   Text Hash(const Text& value, const Text& key) override;
-  bool OwnsFiles() override { return bool(m_lock); }
-
-  void TryToOwnFiles(Welm::Time now);
+  bool OwnsFiles() override;
 
   HubCore& m_core;
   NV_webservice::LogUploader* const m_uploader;

@@ -102,11 +102,16 @@ TEST_F(MonitorLogsTest, SetsTheServerOfLogFiles) {
   EXPECT_EQ(hub.context.m_logFilesServer, "https://logs.example");
 }
 
-TEST_F(MonitorLogsTest, LeavesItsFilesToOthersAtTheEnd) {
+TEST_F(MonitorLogsTest, LeavesItsFilesToOthersBeforeTheSignInAndAtTheEnd) {
   const auto isFree = [&] {
-    Welm::File lock(m_folder / "data/monitorlog.lock", O_RDWR);
+    Welm::File lock(m_folder / "data/monitorlog.lock", O_RDWR | O_CREAT);
     return lock.Lock(false);
   };
+  hub.OnIdle();
+  EXPECT_TRUE(isFree()) << "a process without the key has no use for them";
+  api.SetProtectionSecrets("secret", "");
+  clock.Advance(Welm::TimeDelta::FromSeconds(1));
+  hub.OnIdle();
   EXPECT_FALSE(isFree());
   hub.NotifyBeforeTerm();
   hub.OnIdle();

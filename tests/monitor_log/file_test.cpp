@@ -178,6 +178,51 @@ TEST_F(MonitorLogFileTest, TakesTheRestAtTheEnd) {
   EXPECT_THAT(Stored(), ElementsAre("a", "b", "c"));
 }
 
+TEST_F(MonitorLogFileTest, LosesItsItemsWithTheFullListThatHeldThem) {
+  LogChannel channel(m_hub, nullptr, m_protector);
+  channel.Beat();
+  for (int i = 0; i < 2500; ++i) channel.Add(std::to_string(i));
+  Wait(60);
+  channel.Beat();
+  ASSERT_EQ(Stored().size(), 2500u);
+  channel.Add("new");
+  Wait(60);
+  channel.Beat();
+  EXPECT_THAT(Stored(), ElementsAre("new")) << "the next start would find a full list";
+}
+
+TEST_F(MonitorLogFileTest, TakesAlsoTheRestThatALastWriteFailedToTake) {
+  Store({"a"});
+  LogChannel channel(m_hub, nullptr, m_protector);
+  channel.Beat();
+  Append(std::string(5'000'000, '=') + "\n");
+  channel.Add("b");
+  Wait(60);
+  channel->HeartBeat(m_hub.clock.Now());  // its write finds the file too large
+  channel.Add("c");
+  channel->WriteRest();
+  m_hub.FinishFileJobs();
+  EXPECT_THAT(Stored(), testing::IsSupersetOf({"b", "c"}));
+}
+
+TEST_F(MonitorLogFileTest, HoldsTextsOfAnyKind) {
+  const std::vector<std::string> texts = {
+      "{\"a\":1}\n", "a\tb\tc\td \x1b[1mbold\x1b[m, caf\xE9, \xE2\x82\xAC\r\n"};
+  std::string lines;
+  ASSERT_TRUE(WriteFileLines({texts[0], texts[1]}, m_protector, lines));
+  EXPECT_EQ(ReadFileLines(lines, m_protector), texts);
+}
+
+TEST_F(MonitorLogFileTest, HoldsNothingForOtherUsers) {
+  const std::string text = std::string(200, 'x') + "\n";
+  std::string lines;
+  ASSERT_TRUE(WriteFileLines({text}, m_protector, lines));
+  for (int i = 0; i < 10'000; ++i) {  // some of the keys decrypt by chance
+    m_protector.SetProtectionSecrets(std::to_string(i), "");
+    ASSERT_THAT(ReadFileLines(lines, m_protector), IsEmpty()) << i;
+  }
+}
+
 TEST_F(MonitorLogFileTest, HoldsLinesOfLimitedLength) {
   const std::string text = std::string(30'000, 'x') + "\n",
                     longText = std::string(999'997, 'y') + "\n";
@@ -185,9 +230,6 @@ TEST_F(MonitorLogFileTest, HoldsLinesOfLimitedLength) {
   ASSERT_TRUE(WriteFileLines({text, text, text, longText, text}, m_protector, lines));
   EXPECT_EQ(std::ranges::count(lines, '\n'), 4);
   EXPECT_THAT(ReadFileLines(lines, m_protector), ElementsAre(text, text, text, longText, text));
-
-  m_protector.SetProtectionSecrets("another secret", "");
-  EXPECT_THAT(ReadFileLines(lines, m_protector), IsEmpty());
 }
 
 }  // namespace

@@ -63,9 +63,17 @@ bool qMonitorLogService::AddLogItem(Item given, int32_t priority) {
 
   if (m_row.isTelemetry) priority = kTelemetryPriority;
   if (priority == 0) priority = m_policy.GetEntryFor(item.GetEventKey()).m_priority;
+  if (m_scheduler.IsFull()) DropAll();
   const bool isNew = m_scheduler.Add(std::move(text), priority);
   if (isNew && priority == 1 && CanUpload()) Upload(Welm::Time::Now());
   return true;
+}
+
+/// The file has to follow. Otherwise the next run would find a full list there, and drop it
+/// together with all that was stored since.
+void qMonitorLogService::DropAll() {
+  m_scheduler.Clear();
+  if (m_file == FileState::Loaded) m_isFileOutdated = true;
 }
 
 bool qMonitorLogService::Enqueue(Item item, int32_t priority) {

@@ -23,7 +23,8 @@ struct IMonitorLogPreprocessor {
   virtual void ReloadHashSeed() = 0;
   /// Called on any thread. Empty without a key.
   virtual Text Hash(const Text& value, const Text& key) = 0;
-  /// Several processes share the files of the channels; only one at a time may touch them.
+  /// Several processes share the files of the channels; only one at a time may touch them. Asked by
+  /// a channel that is about to.
   virtual bool OwnsFiles() = 0;
 };
 

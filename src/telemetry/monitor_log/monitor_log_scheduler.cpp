@@ -18,12 +18,12 @@ size_t Hash(std::string_view text) {
 
 }  // namespace
 
+bool MonitorLogScheduler::IsFull() const {
+  return m_items.size() >= kMostItems || m_bytes > kMostBytes;
+}
+
 bool MonitorLogScheduler::Add(std::string text, int32_t priority) {
-  if (m_items.size() >= kMostItems || m_bytes > kMostBytes) {
-    Clear();
-  } else if (FindEqual(text)) {
-    return false;
-  }
+  if (FindEqual(text)) return false;
   m_items.push_back({.text = std::move(text), .priority = priority});
   Count(m_items.back());
   return true;

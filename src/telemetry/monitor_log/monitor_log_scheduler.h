@@ -27,7 +27,9 @@ class MonitorLogScheduler {
   /// Items of equal texts are kept once, unless they are telemetry.
   explicit MonitorLogScheduler(bool isTelemetry = false) : m_isTelemetry(isTelemetry) {}
 
-  /// False for a text that is kept already. A full list is emptied first.
+  /// Nothing more may be added; it is time to Clear.
+  bool IsFull() const;
+  /// False for a text that is kept already.
   bool Add(std::string text, int32_t priority);
   /// What the file holds comes before everything else, and is urgent.
   void AddStored(std::vector<std::string> texts);

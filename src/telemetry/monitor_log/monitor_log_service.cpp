@@ -139,7 +139,7 @@ void qMonitorLogService::OnWritten(unsigned job, bool all, FileResult result) {
 }
 
 /// The file gets rid of what was sent before more is sent. So a process that is killed leaves at
-/// most one batch to be sent twice.
+/// most one batch to be sent twice, unless its file can't be written.
 bool qMonitorLogService::CanUpload() const {
   return m_uploader && !m_uploadJob && !m_jobEngine.IsBusy();
 }
@@ -199,7 +199,8 @@ bool qMonitorLogService::ReadReply(std::string_view reply) {
 void qMonitorLogService::WriteRest() {
   m_uploader = nullptr;
   TakeQueue();
-  m_writeJob = 0;  // the worker ends it first
+  if (m_writeJob) m_isFileOutdated = true;  // nobody will repeat that write if it fails
+  m_writeJob = 0;                           // the worker ends it first
   Write(Time::Now());
   m_file = FileState::Untouched;
   m_scheduler.ForgetFile();

@@ -78,6 +78,7 @@ class qMonitorLogService : public IMonitorLogService, public QuroSnowplow::ISnow
 
   bool Enqueue(Item item, int32_t priority);
   void TakeQueue();
+  void DropAll();
 
   bool IsAllowed(const MonitorLogItem& item);
   bool ReadAllowedItems();

@@ -1,6 +1,7 @@
 #include "telemetry/monitor_log/monitor_log_stream.h"
 
 #include <algorithm>
+#include <cctype>
 
 #include "crypto/encodings.h"
 
@@ -21,10 +22,12 @@ bool AppendProtected(const std::string& batch, quro_data::IDataProtector& protec
   return true;
 }
 
-/// A wrong key seldom fails by itself; mostly it gives bytes that are no text.
+/// A wrong key doesn't always fail; now and then it gives random bytes. Every ninth of those is a
+/// control character, while the texts that hosts have set hold a few at most.
 bool IsText(std::string_view bytes) {
+  const auto isControl = [](unsigned char c) { return c < ' ' && !std::isspace(c); };
   return bytes.ends_with('\n') &&
-         std::ranges::none_of(bytes, [](unsigned char c) { return c < ' ' && c != '\n'; });
+         16 * std::ranges::count_if(bytes, isControl) < ssize_t(bytes.size());
 }
 
 template <class Use>
