@@ -9,24 +9,8 @@
 #include <string>
 #include <vector>
 
+#include "include/transfer_statistics.h"
 #include "platform/text.h"
-
-struct TransferStatistics_s {
-  int32_t valid = 0;
-  double totalTime = 0;  // seconds, bytes, and bytes per second
-  double nameLookupTime = 0;
-  double connectTime = 0;
-  double tlsConnectTime = 0;
-  double preTransferTime = 0;
-  double startTransferTime = 0;
-  double redirectTime = 0;
-  double uploadSize = 0;
-  double uploadSpeed = 0;
-  double downloadSize = 0;
-  double downloadSpeed = 0;
-  double downloadContentLength = 0;
-  double uploadContentLength = 0;
-};
 
 namespace NV_webservice::httprequest {
 

@@ -19,19 +19,11 @@ class CQuroNetDiagMgr : public IqWebServiceNetDiagnostic {
   int32_t GetProxyReport(Json::Value& report) override;
 
   int32_t SetListener(INetDiagnosticListener* listener) override {
-    m_listener = listener;
+    m_core.diagnosticListener = listener;
     return 0;
   }
   int32_t ClearListener() override { return SetListener(nullptr); }
 
-  bool HasListener() const { return m_listener != nullptr; }
-  /// False: nobody listens.
-  bool NotifyListener(const Text& key, int32_t kind, const Text& record) const {
-    if (m_listener) m_listener->OnDiagnosticRecord(key, kind, record);
-    return m_listener != nullptr;
-  }
-
  private:
   HubCore& m_core;
-  INetDiagnosticListener* m_listener = nullptr;
 };

@@ -29,7 +29,8 @@ struct DnsTxtLookups::Lookup {
 };
 
 void DnsTxtLookups::LookUp(const Welm::CStringT& requestId, const Welm::CStringT& domain) {
-  if (!m_channel || !m_channel->Get()) m_channel = std::make_unique<DnsChannel>(kPatience);
+  // A channel keeps the servers that it began with, and the machine may have moved since.
+  if (!m_open) m_channel = std::make_unique<DnsChannel>(kPatience);
   if (!m_channel->Get()) {
     m_results.push_back(
         {requestId, domain, {}, "channel_ not initialzied. Init error: " + m_channel->Error()});

@@ -33,7 +33,8 @@ class DnsTxtLookups : public HubService {
                                  int length);
 
   const Deliver m_deliver;
-  std::unique_ptr<DnsChannel> m_channel;  // from the first lookup on
   int m_open = 0;
   std::vector<DnsTxtLookupResult> m_results;
+  /// It goes first, since it answers what is still open.
+  std::unique_ptr<DnsChannel> m_channel;
 };

@@ -90,7 +90,8 @@ void NetworkInterfaces::Apply(const nlmsghdr& message) {
   const auto* const entry = static_cast<ifaddrmsg*>(body);
   switch (message.nlmsg_type) {
     case RTM_DELLINK:
-      m_interfaces.erase(link->ifi_index);
+      // With another family it has only left a bridge.
+      if (link->ifi_family == AF_UNSPEC) m_interfaces.erase(link->ifi_index);
       break;
     case RTM_NEWLINK: {
       Interface& interface = m_interfaces[link->ifi_index];

@@ -44,7 +44,7 @@ class HubApi : public virtual INVWebServiceAPI {
     m_core.SetServerDomainInfo(mode, info, loginKind);
   }
   bool GetServerDomainInfo(int32_t ofMeetings, ServerDomainInfo& info) override;
-  void SetAccountURLSet(const ProxyDomainInfo_s& urls) override { Context().m_accountUrls = urls; }
+  void SetAccountURLSet(const ProxyDomainInfo_s& urls) override { m_core.SetAccountURLSet(urls); }
   Text GetNWSServerURL() override;
   void SetNWSDomain(const Text& domain) override { Context().SetNWSDomain(domain); }
   Text GetPBXWebServerURL() override { return Context().GetPBXWebServerURL(); }

@@ -1,5 +1,7 @@
 #include "qWebService/hub_core.h"
 
+#include "net_diagnostic_sink.h"
+
 void HubCore::CheckHourlyMark(Welm::Time now) {
   const bool isNew = hourlyMark == Welm::Time() || now < hourlyMark;
   if (isNew || now - hourlyMark >= Welm::TimeDelta::FromSeconds(3600)) hourlyMark = now;
@@ -19,4 +21,10 @@ void HubCore::OnHttpRequestFinished(const CNVWebServiceContext::CHttpRequest& re
   sinks.Notify(&INVWebServiceSink::OnRequestIssue, request.GetURL(),
                failed ? INVWebServiceSink::kNoConnection : INVWebServiceSink::kRedirected,
                request.GetErrorCode());
+}
+
+bool HubCore::RunNetDiagHandler(const Welm::CStringT& key, int32_t kind,
+                                const Welm::CStringT& record) {
+  if (diagnosticListener) diagnosticListener->OnDiagnosticRecord(key, kind, record);
+  return diagnosticListener != nullptr;
 }

@@ -21,6 +21,7 @@ namespace com::norvane::webapp::proto {
 class Response;
 }
 class IGenericMessageSink;
+class INetDiagnosticListener;
 class INetDiagnosticSink;
 class IQuroLaunchWebSink;
 class qEmitterFactory;
@@ -52,6 +53,7 @@ struct HubCore : NV_webservice::httprequest::IWebAddresses {
   IGenericMessageSink* messageSink = nullptr;
   IQuroLaunchWebSink* launchSink = nullptr;
   INetDiagnosticSink* diagnosticSink = nullptr;
+  INetDiagnosticListener* diagnosticListener = nullptr;
 
   NV_webservice::QuroMonitorLogSampling sampling;  // of telemetry events
   Welm::CStringT userId, accountId;                // of the signed-in user; empty without one
@@ -83,6 +85,8 @@ struct HubCore : NV_webservice::httprequest::IWebAddresses {
   /// The same for hosts that stand in for the usual ones.
   void OnProxyDomainReceived(const com::norvane::webapp::proto::Response& reply, int32_t inMeeting,
                              ProxyDomainInfo_s& info);
+  /// Nothing stays of what was known before: a sign-out sets an empty record.
+  void SetAccountURLSet(const ProxyDomainInfo_s& urls) { context.m_accountUrls = urls; }
   /// Mode 0: from the last run, 1: from a meeting, 2: from a sign-in of that kind. The web server
   /// may change with it.
   void SetServerDomainInfo(int32_t mode, const ServerDomainInfo& info, int32_t loginKind);
@@ -95,6 +99,11 @@ struct HubCore : NV_webservice::httprequest::IWebAddresses {
 
   /// Tells the sinks about a request that failed or was sent elsewhere.
   void OnHttpRequestFinished(const CNVWebServiceContext::CHttpRequest& request, bool failed);
+
+  /// Whether the host wants the records that the module makes of its own connections.
+  bool HasNetDiagHandler() const { return diagnosticListener != nullptr; }
+  /// `record` is JSON, `key` belongs to all records of one matter. False: nobody wants them.
+  bool RunNetDiagHandler(const Welm::CStringT& key, int32_t kind, const Welm::CStringT& record);
 
  private:
   bool MayMeetingChooseServer(const Welm::CStringT& webDomain) const;

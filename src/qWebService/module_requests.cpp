@@ -46,17 +46,18 @@ ModuleRequests::ModuleRequests(HubCore& core)
   });
 }
 
+/// Of several wishes in one message, only the first one here is granted.
 bool ModuleRequests::HandleQBRequest(const Text& envelope) {
   std::string bytes;
   qurobase_web_service::Request request;
   if (!crypto::FromBase64(envelope, bytes) || !request.ParseFromString(bytes)) return false;
-  if (request.has_cancel_request()) {
-    m_core.hostClient->CancelRequest(request.cancel_request().id(), kCancelled);
-    return true;
-  }
   if (request.has_dns_txt_lookup_request()) {
     const auto& lookup = request.dns_txt_lookup_request();
     m_dnsLookups.LookUp(lookup.id(), lookup.domain());
+    return true;
+  }
+  if (request.has_cancel_request()) {
+    m_core.hostClient->CancelRequest(request.cancel_request().id(), kCancelled);
     return true;
   }
   return request.has_http_request() && DoQBUrlRequest(ReadParams(request.http_request()));

@@ -8,6 +8,7 @@
 #include "httprequest/request_types.h"
 #include "platform/files.h"
 #include "platform/host.h"
+#include "platform/log.h"
 #include "platform/perf.h"
 #include "platform/settings.h"
 #include "proxy/proxy_manager_impl.h"
@@ -66,8 +67,10 @@ void RequestClientSide::RequestDoneForEmitterRequest(CHttpRequest& request, bool
 
 bool RequestClientSide::RequestDoneForEmitterEntity(CHttpRequest& request, qBaseEmitter& emitter,
                                                     int32_t pendingMode, EmitterResult& result) {
+  const int32_t type = emitter.GetRequestType();
+  const bool isOfTheModule = type > 50000 && type < 60000;
   auto* const reader = dynamic_cast<NV_webservice::qWebserviceBaseEmitterInterface*>(&emitter);
-  if (!reader || !emitter.Entity().m_protoReply) return false;
+  if (!isOfTheModule || !reader || !emitter.Entity().m_protoReply) return false;
   if (!request.GetResponseDataSize()) {
     emitter.OnRequestFailed(EmitterFailure::EmptyReply, &request);
     return true;
@@ -90,7 +93,15 @@ bool RequestClientSide::RequestDoneForEmitterEntity(CHttpRequest& request, qBase
   return true;
 }
 
+/// The client has already written its lines to the log.
 void RequestClientSide::DebugLogForRequest(const CHttpRequest& request, bool failed) {
+  constexpr int32_t kCommentsOfThread = 1021;
+  constexpr double kSlowSeconds = 5;
+  const TransferStatistics_s& took = request.GetTransferStats();
+  const bool isSlow =
+      request.GetTypedRequestId() == kCommentsOfThread && took.totalTime > kSlowSeconds;
+  if (isSlow && m_core.context.m_pAppInstance) m_core.context.m_pAppInstance->OnSlowRequest(took);
+
   if (!m_core.diagnosticSink) return;
   const auto outcome = request.GetHttpStatus() == 200 ? INetDiagnosticSink::kAnswered
                        : failed                       ? INetDiagnosticSink::kFailed
@@ -110,6 +121,7 @@ void RequestClientSide::OnRequestConnected(const CHttpRequest& request, bool fai
 // Trust and logins.
 
 bool RequestClientSide::GetSSLVerifyInfo(SSLVerifyInfo& info, int32_t /*kind*/) {
+  const CWelmPerfTelemetryStacks scope("webservice", "CNVWebService::GetSSLVerifyInfo");
   if (Welm::BAASecurity_IsEnabled()) {
     info.verify = 1;
     info.caBundlePath = Welm::CFileName::GetQuroResourcePath() + "/qcacert.pem";
@@ -119,6 +131,8 @@ bool RequestClientSide::GetSSLVerifyInfo(SSLVerifyInfo& info, int32_t /*kind*/) 
   if (!app) return false;
   app->GetSSLVerifyInfo(info);
   info._legacyFingerprintWhitelist = m_trustedFingerprints;
+  Welm::Log(Welm::LogLevel::Info, "[CNVWebService::GetSSLVerifyInfo] _legacyFingerprintWhitelist: ",
+            m_trustedFingerprints);
   return true;
 }
 

@@ -51,6 +51,15 @@ void Remember(const Welm::CStringT& url, const Welm::CStringT& previous,
 
 }  // namespace
 
+/// Other lists keep the first value of a key; here the last one counts.
+void ReadProxyOptions(const com::norvane::webapp::proto::ProxyDomain& message,
+                      ProxyDomainInfo_s& info) {
+  for (const auto& option : message.keyvaloptions()) {
+    if (option.has_key() && option.has_val())
+      info.options[option.key().c_str()] = option.val().c_str();
+  }
+}
+
 void HubCore::ApplyServerDomainFromResponse(const com::norvane::webapp::proto::Response& reply,
                                             int32_t inMeeting, ServerDomainInfo& info) {
   if (!reply.has_serverdomain()) return;
@@ -68,10 +77,7 @@ void HubCore::OnProxyDomainReceived(const com::norvane::webapp::proto::Response&
                                     int32_t inMeeting, ProxyDomainInfo_s& info) {
   if (!reply.has_proxydomain()) return;
   FromProtoToData(reply.proxydomain(), info);
-  auto options = info.options;
-  options.merge(context.m_accountUrls.options);  // those that this reply doesn't name stay
-  context.m_accountUrls = info;
-  context.m_accountUrls.options = std::move(options);
+  SetAccountURLSet(info);
   sinks.Notify(&INVWebServiceSink::OnProxyDomainInfo, inMeeting, info);
 }
 

@@ -13,6 +13,7 @@
 
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::Pair;
 using testing::SizeIs;
 using namespace NV_webservice;
 using httprequest::CHttpRequest;
@@ -31,6 +32,9 @@ struct Host : RecordingHost, IQuroClientData {
   }
   void OnProxyDomainInfo(int32_t inMeeting, const ProxyDomainInfo_s& info) override {
     Note("OnProxyDomainInfo", inMeeting, info.webDomain, info.options.at("k"));
+  }
+  void OnSlowRequest(const TransferStatistics_s& took) override {
+    Note("OnSlowRequest", took.totalTime);
   }
   std::vector<CertItem> GetAcceptedCertificates() override { return {}; }
   void AddAcceptedCertificate(const CertItem& item) override { Note("Accepted", item.fingerPrint); }
@@ -132,21 +136,33 @@ TEST_F(ClientSide, PassesOnPromptsAndProxyDomains) {
   ProxyDomainInfo_s info;
   core.OnProxyDomainReceived(reply, 0, info);
   reply.mutable_proxydomain()->mutable_proxyserverdomain()->set_webdomain("w");
-  auto* const option = reply.mutable_proxydomain()->add_keyvaloptions();
-  option->set_key("k");
-  option->set_val("v");
+  const auto add = [&](const char* key, const char* value) {
+    auto* const option = reply.mutable_proxydomain()->add_keyvaloptions();
+    option->set_key(key);
+    if (value) option->set_val(value);
+  };
+  add("k", "first");
+  add("k", "v");
+  add("k", nullptr);
+  add("empty", "");
+  core.SetAccountURLSet({.options = {{"of the last account", "x"}}});
   core.OnProxyDomainReceived(reply, 1, info);
   EXPECT_EQ(core.context.m_accountUrls.webDomain, "w");
-
-  reply.mutable_proxydomain()->mutable_keyvaloptions(0)->set_key("other");
-  ProxyDomainInfo_s later;
-  later.options["k"] = "new";
-  core.OnProxyDomainReceived(reply, 1, later);
-  const std::map<Welm::CStringT, Welm::CStringT> all = {{"k", "new"}, {"other", "v"}};
-  EXPECT_EQ(core.context.m_accountUrls.options, all);
+  EXPECT_THAT(core.context.m_accountUrls.options, ElementsAre(Pair("empty", ""), Pair("k", "v")));
   EXPECT_THAT(host.TakeNotes(),
-              ElementsAre("OnProxyCredentialPrompt(p, 8080, d)", "OnProxyDomainInfo(1, w, v)",
-                          "OnProxyDomainInfo(1, w, new)"));
+              ElementsAre("OnProxyCredentialPrompt(p, 8080, d)", "OnProxyDomainInfo(1, w, v)"));
+}
+
+TEST_F(ClientSide, ReportsCommentsThatComeSlowly) {
+  for (const auto& [typedId, seconds] : {std::pair(1021, 5.0), {1021, 5.1}, {1020, 5.1}}) {
+    CHttpRequest request(httprequest::kTypedRequest, "https://h/", httprequest::kGet);
+    request.SetTypedRequestId(typedId);
+    httprequest::HttpReply reply;
+    reply.statistics.totalTime = seconds;
+    request.SetReply(std::move(reply));
+    side.DebugLogForRequest(request, false);
+  }
+  EXPECT_THAT(host.TakeNotes(), ElementsAre("OnSlowRequest(5.1)"));
 }
 
 TEST(WebRequestReport, NeedsBothPartsOfItsTag) {
@@ -199,14 +215,17 @@ struct ReadingEmitter : qBaseEmitter, qWebserviceBaseEmitterInterface {
 
 struct BusinessCall : ClientSide {
   BusinessCall() {
-    core.emitters->Add(50007, [this](auto entity) {
-      return std::make_unique<ReadingEmitter>(entity, web.Url("/a"));
-    });
-    side.AfterInit();
-    call->m_entityType = 50007;
+    SetType(50007);
     call->m_protoReply = 1;
+    side.AfterInit();
   }
   ~BusinessCall() override { side.BeforeTerm(); }
+  void SetType(int32_t type) {
+    call->m_entityType = type;
+    core.emitters->Add(type, [this](auto entity) {
+      return std::make_unique<ReadingEmitter>(entity, web.Url("/a"));
+    });
+  }
   static std::string Reply(int32_t result) {
     com::norvane::webapp::proto::Response response;
     response.set_result(result);
@@ -237,6 +256,19 @@ TEST_F(BusinessCall, GetsItsParsedReplyOrTheReasonWhyNot) {
     ++answers;
     EXPECT_EQ(call->m_success, test.success);
     EXPECT_EQ(call->m_resultCode, test.result);
+  }
+}
+
+TEST_F(BusinessCall, OfAnotherModuleReadsItsReplyItself) {
+  web.On("/a", {.body = Reply(5)});
+  int answers = 0;
+  for (const auto& [type, result] : {std::pair(50000, 0), {50001, 5}, {59999, 5}, {60000, 0}}) {
+    SetType(type);
+    call->m_resultCode = 0;
+    core.hostClient->SendRequestEntity(call);
+    TickUntil([&] { return call->answers > answers; });
+    ++answers;
+    EXPECT_EQ(call->m_resultCode, result) << type;
   }
 }
 

@@ -111,6 +111,22 @@ TEST_F(ModuleRequest, CanBeCancelled) {
   EXPECT_EQ(host.replies[0].id(), "a2");
 }
 
+TEST_F(ModuleRequest, GetsOneOfSeveralWishesInOneMessage) {
+  Welm::SetDeploymentForTesting(R"({"network": {"dns_servers": ["nonsense"]}})");
+  qurobase_web_service::Request all;
+  all.mutable_http_request()->set_url(web.Url("/a"));
+  all.mutable_cancel_request()->set_id("a1");
+  EXPECT_TRUE(hub.HandleQBRequest(Encode(all)));
+  hub.OnIdle();
+  EXPECT_THAT(host.replies, IsEmpty());
+
+  all.mutable_dns_txt_lookup_request()->set_id("q1");
+  EXPECT_TRUE(hub.HandleQBRequest(Encode(all)));
+  hub.OnIdle();
+  EXPECT_THAT(host.replies, SizeIs(1)) << "the lookup has failed at once";
+  EXPECT_THAT(web.Requests(), IsEmpty());
+}
+
 TEST_F(ModuleRequest, ThatNamesAProxyRunsAgainstACopyWithoutIt) {
   web.On("/a", ScriptedReply{.delay_ms = 20});
   ScriptedProxy proxy;

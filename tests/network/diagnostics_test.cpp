@@ -13,7 +13,11 @@ using testing::IsEmpty;
 
 namespace {
 
-struct Reports : RecordingHost, INetDiagnosticSink {
+struct Reports : RecordingHost, INetDiagnosticSink, INetDiagnosticListener {
+  void OnDiagnosticRecord(const Welm::CStringT& key, int32_t kind,
+                          const Welm::CStringT& record) override {
+    Note("OnDiagnosticRecord", key, kind, record);
+  }
   void OnDiagnosticReport(const Welm::CStringT& kind, int32_t outcome,
                           const Json::Value& report) override {
     Note("OnDiagnosticReport", kind, outcome, report["st_js_call_id"].asString(),
@@ -61,6 +65,22 @@ TEST_F(Diagnostics, NeedOnlyTheCertificateWhenThatIsTheQuestion) {
   EXPECT_NE(diagnostics.SendDiagnosticRequest(web.Url("/a"), "custom", "7"), "");
   EXPECT_THAT(NextNotes(), ElementsAre("OnDiagnosticReport(custom, 1, 7, 0)"));
   EXPECT_THAT(web.Requests(), IsEmpty());
+}
+
+TEST_F(Diagnostics, PassOnWhatTheModuleFindsOutItself) {
+  HubCore core;
+  CQuroNetDiagMgr manager(core);
+  const auto run = [&] {
+    return core.RunNetDiagHandler("k", INetDiagnosticListener::kStart, "{}");
+  };
+  EXPECT_FALSE(run());
+  manager.SetListener(&host);
+  EXPECT_TRUE(core.HasNetDiagHandler());
+  EXPECT_TRUE(run());
+  manager.ClearListener();
+  EXPECT_FALSE(core.HasNetDiagHandler());
+  EXPECT_FALSE(run());
+  EXPECT_THAT(host.TakeNotes(), ElementsAre("OnDiagnosticRecord(k, 0, {})"));
 }
 
 TEST_F(Diagnostics, ReportProxiesWithoutTheirLogins) {

@@ -57,40 +57,50 @@ TEST_F(Dns, AsksNobodyForAnAddress) {
   EXPECT_THAT(server.Queries(), IsEmpty());
 }
 
-TEST_F(Dns, AnswersEveryLookup) {
+struct TextLookups : Dns {
+  /// Ticks until there are so many.
+  const std::vector<DnsTxtLookupResult>& Results(size_t count) {
+    for (int i = 0; i < 10000 && results.size() < count; ++i) {
+      lookups.OnIdle(Welm::Time::Now());
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    return results;
+  }
   std::vector<DnsTxtLookupResult> results;
-  DnsTxtLookups lookups([&](const DnsTxtLookupResult& result) { results.push_back(result); });
+  DnsTxtLookups lookups{[this](const DnsTxtLookupResult& result) { results.push_back(result); }};
+};
+
+TEST_F(TextLookups, AreAllAnswered) {
   server.SetTexts("t.example", {std::string(255, 'x'), ""});
   lookups.LookUp("1", "t.example");
   lookups.LookUp("2", "missing.example");
-  for (int i = 0; i < 10000 && results.size() < 2; ++i) {
-    lookups.OnIdle(Welm::Time::Now());
-    std::this_thread::sleep_for(std::chrono::milliseconds(1));
-  }
-  ASSERT_THAT(results, SizeIs(2));
+  ASSERT_THAT(Results(2), SizeIs(2));
   std::ranges::sort(results, {}, &DnsTxtLookupResult::requestId);
   EXPECT_EQ(results[0].error, "");
   EXPECT_THAT(results[0].records, ElementsAre(std::string(255, 'x'), ""));
   EXPECT_THAT(results[1].error, HasSubstr("looking up TXT failed: [4] "));
   EXPECT_EQ(results[1].domain, "missing.example");
+
+  server.Drop(1);
+  lookups.LookUp("3", "t.example");  // and nobody waits for it
 }
 
-TEST_F(Dns, StartsAnewAfterAFailedStart) {
-  std::vector<std::string> errors;
-  DnsTxtLookups lookups([&](const DnsTxtLookupResult& result) { errors.push_back(result.error); });
-  Welm::SetDeploymentForTesting(R"({"network": {"dns_servers": ["nonsense"]}})");
-  lookups.LookUp("1", "t.example");
-  lookups.OnIdle(Welm::Time::Now());
-  EXPECT_THAT(errors, ElementsAre(HasSubstr("Init error")));
-
-  Welm::SetDeploymentForTesting(server.Deployment());
-  server.SetTexts("t.example", {"v=1"});
-  lookups.LookUp("2", "t.example");
-  for (int i = 0; i < 10000 && errors.size() < 2; ++i) {
-    lookups.OnIdle(Welm::Time::Now());
-    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+TEST_F(TextLookups, AskTheServersThatAreKnownNow) {
+  DnsServer other;
+  server.SetTexts("t.example", {"one"});
+  other.SetTexts("t.example", {"other"});
+  const std::pair<std::string, const char*> kCases[] = {
+      {R"({"network": {"dns_servers": ["nonsense"]}})", "Init error"},
+      {server.Deployment(), "one"},
+      {other.Deployment(), "other"},
+  };
+  for (const auto& [deployment, expected] : kCases) {
+    Welm::SetDeploymentForTesting(deployment);
+    lookups.LookUp("1", "t.example");
+    ASSERT_THAT(Results(1), SizeIs(1));
+    EXPECT_THAT(results[0].error + testing::PrintToString(results[0].records), HasSubstr(expected));
+    results.clear();
   }
-  EXPECT_THAT(errors, ElementsAre(testing::_, ""));
 }
 
 TEST_F(Dns, ServesScriptsAndRemembersForAMinute) {

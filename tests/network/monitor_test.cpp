@@ -1,6 +1,9 @@
 // Changes of the network, made in a network of the test's own.
 #include <arpa/inet.h>
+#include <fcntl.h>
 #include <gmock/gmock.h>
+#include <linux/if_tun.h>
+#include <linux/sockios.h>
 #include <net/if.h>
 #include <sched.h>
 #include <sys/ioctl.h>
@@ -20,7 +23,7 @@ using testing::IsEmpty;
 
 namespace {
 
-/// The machine's loopback interface, as the calling thread alone sees it.
+/// What the calling thread alone sees: a loopback interface, and more when it is made.
 class OwnNetwork {
  public:
   OwnNetwork() : m_socket(unshare(CLONE_NEWNET) ? -1 : socket(AF_INET, SOCK_DGRAM, 0)) {}
@@ -29,18 +32,35 @@ class OwnNetwork {
   }
   OwnNetwork(const OwnNetwork&) = delete;
 
-  bool SetUp(bool up) {
-    ifreq request = Request("lo");
+  bool SetUp(bool up, const char* interface = "lo") {
+    ifreq request = Request(interface);
     if (ioctl(m_socket, SIOCGIFFLAGS, &request) != 0) return false;
     request.ifr_flags = short(up ? request.ifr_flags | IFF_UP : request.ifr_flags & ~IFF_UP);
     return ioctl(m_socket, SIOCSIFFLAGS, &request) == 0;
   }
-  bool SetAddress(const char* address) {
-    ifreq request = Request("lo");
+  bool SetAddress(const char* address, const char* interface = "lo") {
+    ifreq request = Request(interface);
     auto* const ip = reinterpret_cast<sockaddr_in*>(&request.ifr_addr);
     ip->sin_family = AF_INET;
     inet_pton(AF_INET, address, &ip->sin_addr);
     return ioctl(m_socket, SIOCSIFADDR, &request) == 0;
+  }
+
+  /// An interface for as long as the result is open; negative where there can't be any.
+  static int MakeInterface(const char* name) {
+    const int device = open("/dev/net/tun", O_RDWR | O_CLOEXEC);
+    ifreq request = Request(name);
+    request.ifr_flags = IFF_TAP | IFF_NO_PI;
+    if (device < 0 || ioctl(device, TUNSETIFF, &request) == 0) return device;
+    close(device);
+    return -1;
+  }
+  bool MakeBridge(const char* name) { return ioctl(m_socket, SIOCBRADDBR, name) == 0; }
+  /// SIOCBRADDIF or SIOCBRDELIF.
+  bool ChangeBridge(const char* name, unsigned long change, const char* interface) {
+    ifreq request = Request(name);
+    request.ifr_ifindex = int(if_nametoindex(interface));
+    return ioctl(m_socket, change, &request) == 0;
   }
 
  private:
@@ -98,6 +118,24 @@ TEST_F(Monitor, TellsEveryChangeInItsOrder) {
     EXPECT_TRUE(network.SetUp(false));
     monitor.HeartBeat();
     EXPECT_EQ(second.heard.size(), 3u);
+  });
+}
+
+TEST_F(Monitor, KeepsAnInterfaceThatLeavesABridge) {
+  InOwnNetwork([](OwnNetwork& network) {
+    const int interface = OwnNetwork::MakeInterface("t0");
+    if (interface < 0 || !network.MakeBridge("b0")) GTEST_SKIP() << "no bridges here";
+    EXPECT_TRUE(network.SetUp(true, "t0"));
+    EXPECT_TRUE(network.SetAddress("10.1.2.3", "t0"));
+    EXPECT_TRUE(network.ChangeBridge("b0", SIOCBRADDIF, "t0"));
+    NetworkInterfaces interfaces;
+    EXPECT_TRUE(interfaces.Open());
+    EXPECT_TRUE(network.ChangeBridge("b0", SIOCBRDELIF, "t0"));
+    EXPECT_THAT(interfaces.TakeChanges(), IsEmpty());
+    close(interface);
+    const auto changes = interfaces.TakeChanges();
+    ASSERT_EQ(changes.size(), 1u);
+    EXPECT_FALSE(changes[0].isUp);
   });
 }
 
