@@ -70,7 +70,8 @@ void LogProxyConfig(const ProxyConfig& config) {
             ";bypass_rules:", config.bypass_rules,
             ";single_proxy:", ProxyServerToURI(config.single_proxy),
             ";proxy_for_http:", ProxyServerToURI(config.proxy_for_http),
-            ";proxy_for_https:", ProxyServerToURI(config.proxy_for_https));
+            ";proxy_for_https:", ProxyServerToURI(config.proxy_for_https),
+            ";fallback_proxy:", ProxyServerToURI(config.fallback_proxy));
 }
 
 }  // namespace QuroProxy

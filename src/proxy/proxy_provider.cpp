@@ -14,6 +14,7 @@ void ProxyProvider::Start(Welm::Worker& worker) {
   m_worker = &worker;
   m_stop = std::stop_source();
   ForgetAll();
+  m_forgottenAt = Welm::Time::Now();
 }
 
 void ProxyProvider::Stop() {
@@ -21,12 +22,14 @@ void ProxyProvider::Stop() {
   m_worker = nullptr;
   m_stop.request_stop();
   m_ways.reset();
+  m_hasProxies = false;
   ForgetAll();
 }
 
 void ProxyProvider::ForgetAll() {
+  // Who waits already waits no longer because of one more change.
+  if (m_known == m_wanted) m_forgottenAt = Welm::Time::Now();
   ++m_wanted;
-  m_forgottenAt = Welm::Time::Now();
   m_lastDetection = {};
 }
 
@@ -65,6 +68,7 @@ void ProxyProvider::Detect() {
   m_isBusy = false;
   if (stop.stop_requested()) return;
   m_ways.swap(ways);
+  m_hasProxies = m_ways->Config().HasProxies();
   m_known = wanted;
   // Unless another one has become due meanwhile.
   if (!m_lastDetection.IsNull()) m_lastDetection = Welm::Time::Now();
@@ -82,11 +86,12 @@ void ProxyProvider::ResolveURLs() {
 
 void ProxyProvider::ResolveURLs(const ProxyWays& ways) {
   const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(2);
+  const auto isFoundHere = [] { return true; };
   std::unique_lock lock(m_mutex);
   while (!m_newURLs.empty() && std::chrono::steady_clock::now() < end) {
     const Welm::CStringT url = m_newURLs.extract(m_newURLs.begin()).value();
     lock.unlock();
-    if (!ways.FindKnown(url, [] { return true; })) ways.Find(url);
+    if (!ways.FindKnown(url, isFoundHere)) ways.Find(url);
     lock.lock();
   }
 }
@@ -100,7 +105,7 @@ bool ProxyProvider::IsDetected() const {
 
 bool ProxyProvider::HasProxyConfig() const {
   std::lock_guard lock(m_mutex);
-  return m_known == m_wanted && m_ways->Config().HasProxies();
+  return m_hasProxies;
 }
 
 ProxyConfig ProxyProvider::GetCurrentProxyConfig() const {
@@ -144,6 +149,7 @@ void ProxyProvider::RequestDetect() {
 void ProxyProvider::SetClientProxySettings(const ClientProxySettings& settings) {
   std::lock_guard lock(m_mutex);
   m_clientSettings = settings;
+  m_hasProxies = false;
   ForgetAll();
 }
 
@@ -164,7 +170,7 @@ void ProxyProvider::SetDetectInterval(int64_t seconds) {
 }
 
 void ProxyProvider::AddURLs(const std::vector<Welm::CStringT>& urls) {
-  constexpr size_t kMostURLs = 500;
+  constexpr size_t kMostURLs = 500;  // the ways of all others are found when somebody asks
   std::lock_guard lock(m_mutex);
   for (const Welm::CStringT& url : urls) {
     // Different paths on one server have the same way.

@@ -23,7 +23,7 @@ class ProxyProvider : public std::enable_shared_from_this<ProxyProvider> {
   // What may be known.
 
   bool IsDetected() const;
-  /// Whether the settings name proxies at all.
+  /// Whether the settings named proxies when they were last read.
   bool HasProxyConfig() const;
   /// Reads the settings afresh and changes nothing.
   ProxyConfig GetCurrentProxyConfig() const;
@@ -65,6 +65,7 @@ class ProxyProvider : public std::enable_shared_from_this<ProxyProvider> {
   int m_known = -1;            // that count when the last detection began
   Welm::Time m_forgottenAt;    // since when others wait
   Welm::Time m_lastDetection;  // no time: one is due
+  bool m_hasProxies = false;
   bool m_isBusy = false;
   int64_t m_interval = kUsualInterval;
   int32_t m_mode = 0;

@@ -47,7 +47,7 @@ ProxyWay ProxyWays::Find(const Welm::CStringT& url) const {
   if (IsDirect(target)) return {};
   Answer answer;
   if (m_script) {
-    answer.isGiven = m_script->FindProxies(target.shown, target.host, answer.way);
+    answer.isGiven = m_script->FindProxies(target.shown, target.shownHost, answer.way);
     answer.time = Welm::Time::Now();
     std::lock_guard lock(m_mutex);
     if (m_answers.size() >= kMostAnswers) m_answers.clear();

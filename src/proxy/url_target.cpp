@@ -28,11 +28,11 @@ UrlTarget::UrlTarget(const Welm::CStringT& url) {
   port = Part(parts, CURLUPART_PORT, CURLU_DEFAULT_PORT);
   host = Part(parts, CURLUPART_HOST);
   Welm::welm_astr_lwr(host);
-  curl_url_set(parts, CURLUPART_HOST, host.c_str(), 0);
+  shownHost = host;
+  // Rules for the product's main address are written for its longer name.
+  if (scheme == "https" && host == Welm::DeploymentText("hosts", "web")) shownHost = "www." + host;
+  curl_url_set(parts, CURLUPART_HOST, shownHost.c_str(), 0);
   if (scheme != "http") {
-    // Rules for the product's main address are written for its longer name.
-    const Welm::CStringT mainHost = Welm::DeploymentText("hosts", "web");
-    if (host == mainHost) curl_url_set(parts, CURLUPART_HOST, ("www." + host).c_str(), 0);
     curl_url_set(parts, CURLUPART_PATH, "/", 0);
     curl_url_set(parts, CURLUPART_QUERY, nullptr, 0);
   }
@@ -40,7 +40,7 @@ UrlTarget::UrlTarget(const Welm::CStringT& url) {
     curl_url_set(parts, secret, nullptr, 0);
   }
   shown = Part(parts, CURLUPART_URL);
-  if (host.starts_with('[')) host = host.substr(1, host.size() - 2);
+  if (host.starts_with('[')) host = shownHost = host.substr(1, host.size() - 2);
 }
 
 }  // namespace QuroProxy

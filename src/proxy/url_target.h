@@ -14,9 +14,11 @@ struct UrlTarget {
   Welm::CStringT scheme;
   Welm::CStringT host;  // empty when libcurl can't read the URL; an IPv6 address has no brackets
   Welm::CStringT port;
+
   /// What a script of the network may know: never a login, and of a URL whose way is encrypted
   /// only where it leads.
   Welm::CStringT shown;
+  Welm::CStringT shownHost;  // the one in `shown`
 };
 
 }  // namespace QuroProxy

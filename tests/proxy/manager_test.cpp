@@ -101,6 +101,10 @@ TEST_F(ProxyManager, FollowsTheSettings) {
     EXPECT_TRUE(proxies.HasProxyConfig());
     EXPECT_EQ(Ways(each.url), each.ways) << each.settings.named_proxy << " for " << each.url;
   }
+  proxies.RequestDetect();
+  EXPECT_TRUE(proxies.HasProxyConfig()) << "what the settings name outlasts the network";
+  proxies.SetClientProxySettings({});
+  EXPECT_FALSE(proxies.HasProxyConfig());
 }
 
 TEST_F(ProxyManager, EscapesALoginTwiceForThoseWhoWantOneProxy) {
@@ -116,6 +120,7 @@ TEST_F(ProxyManager, AsksAScriptBeforeTheManualRules) {
                                "  case 'direct.test': return 'DIRECT';"
                                "  case 'first.test': return 'DIRECT; PROXY p:8080';"
                                "  case 'fails.test': throw 'x';"
+                               "  case 'www.quro.example': return 'PROXY own';"
                                "  default: return 'SOCKS s'; }"),
              .named_proxy = "manual:1",
              .bypass_list = "bypassed.test"});
@@ -124,6 +129,7 @@ TEST_F(ProxyManager, AsksAScriptBeforeTheManualRules) {
   EXPECT_EQ(Ways("https://first.test/"), "1 p:8080, 0");
   EXPECT_EQ(Ways("https://other.test/"), "3 s:1080, 0");
   EXPECT_EQ(Ways("https://fails.test/"), "1 manual:1, 0");
+  EXPECT_EQ(Ways("https://quro.example/"), "1 own:80, 0");
   EXPECT_EQ(Ways("https://bypassed.test/"), "");
   EXPECT_EQ(Fetched(), 1u);
 }
@@ -185,6 +191,7 @@ TEST_F(ProxyManager, DetectsWhenItIsTime) {
   proxies.Start(this);
   EXPECT_EQ(proxies.GetProxiesForURL("https://h.test/", found), kDetectionRunning);
   clock.Advance(TimeDelta::FromMilliseconds(5999));
+  proxies.RequestDetect();  // one more reason makes nobody wait longer
   EXPECT_EQ(proxies.GetProxiesForURL("https://h.test/", found), kDetectionRunning);
   clock.Advance(TimeDelta::FromMilliseconds(1));
   EXPECT_EQ(proxies.GetProxiesForURL("https://h.test/", found), kNoProxy);

@@ -121,20 +121,22 @@ using UrlTargetTest = StartedHost;
 
 TEST_F(UrlTargetTest, ShowsAScriptNoMoreThanItNeeds) {
   struct {
-    std::string url, host, shown;
+    std::string url, host, shown, shownHost = host;
   } const cases[] = {
       {"https://h.test:8443/a?token=1", "h.test", "https://h.test:8443/"},
       {"h.test/a?token=1", "h.test", "https://h.test/"},
       {"wss://h.test/a?token=1", "h.test", "wss://h.test/"},
       {"http://ann:secret@H.test/a?b=1#c", "h.test", "http://h.test/a?b=1"},
       {"https://[::1]:8443/a", "::1", "https://[::1]:8443/"},
-      {"https://quro.example/a", "quro.example", "https://www.quro.example/"},
+      {"https://quro.example/a", "quro.example", "https://www.quro.example/", "www.quro.example"},
+      {"http://quro.example/a", "quro.example", "http://quro.example/a"},
       {"https://", "", ""},
   };
   for (const auto& each : cases) {
     const UrlTarget target(each.url);
     EXPECT_EQ(target.host, each.host) << each.url;
     EXPECT_EQ(target.shown, each.shown) << each.url;
+    EXPECT_EQ(target.shownHost, each.shownHost) << each.url;
   }
 }
 
