@@ -51,6 +51,7 @@ class ISnowplowObject {
   virtual int get_when_collection_toggle_off_action() const = 0;
 
   virtual ISnowplowObject* set_sampling_config_version(const std::string& value) = 0;
+  ISnowplowObject* set_sampling_config_version(std::nullptr_t) = delete;
   virtual const std::string& get_sampling_config_version() const = 0;
 
   virtual ISnowplowObject* set_sampling_rate(double value) = 0;

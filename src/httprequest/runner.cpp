@@ -11,6 +11,7 @@
 #include "platform/log.h"
 #include "platform/numbers.h"
 #include "platform/perf.h"
+#include "telemetry/quro_perfmetrics.h"
 
 namespace NV_webservice::httprequest {
 namespace {
@@ -126,8 +127,9 @@ bool CNVHttpRequestRunner::RunRequestSync(CHttpRequest* request, int32_t verifyK
 
 void CNVHttpRequestRunner::HeartBeat() {
   if (!m_neighbours.sink) return;
+  constexpr auto kTick = e_quro_perfmetrics_Perfmetrics_heartbeat_event_http_runner_heartbeat;
   const CWelmPerfTelemetryEventWStack scope("webservice", "CNVHttpRequestRunner::HeartBeat",
-                                            {.heartbeat = 25});
+                                            {.heartbeat = kTick});
   if (m_neighbours.transfers) m_neighbours.transfers->drain();
   ProcessDelayRequests();
   ReportProgress();

@@ -12,6 +12,7 @@
 #include "platform/settings.h"
 #include "platform/stores.h"
 #include "qWebService/endpoints.h"
+#include "telemetry/metrics_names.h"
 
 CNVWebService::CNVWebService()
     : EncodingsApi(static_cast<HubCore&>(*this)),
@@ -115,9 +116,9 @@ bool CNVWebService::NotifyNetworkStateChanged(uint32_t state, uint32_t /*flag*/)
 }
 
 void CNVWebService::OnIdle() {
-  constexpr int kTickEvent = 10;
-  const CWelmPerfTelemetryEventWStack scope("webservice", "CNVWebService::OnIdle",
-                                            {.heartbeat = kTickEvent});
+  constexpr auto kTick = e_quro_perfmetrics_Perfmetrics_heartbeat_event_webservice_heartbeat;
+  const CWelmPerfTelemetryEventWStack scope("webservice", MetricsHeartBeatEventToString(kTick),
+                                            {.heartbeat = kTick});
   const Welm::Time now = Welm::Time::Now();
   Welm::QuroWorkerFactory::GetDefaultMessageLoop().Drain();
   CheckHourlyMark(now);

@@ -60,6 +60,7 @@ TEST(PropertyNumTest, ChecksBoundsBeforeMultiplesBeforeTheEnumeration) {
       {above4, NumValue(4.0), {6, "should not litter than or equal 4.00"}},
       {oneOrTwo, NumValue(2.0), kPassed},
       {oneOrTwo, NumValue(3), {1, "should be one of 1.00 2.00"}},
+      {oneOrTwo, NumValue(std::nan("")), {1, "should be one of 1.00 2.00"}},
       {oneOrTwo, NumValue(), {18, "before"}},
   };
   for (const auto& c : cases) EXPECT_EQ(Validate(c.constraint, c.value), c.expected);

@@ -234,9 +234,8 @@ TEST(TelemetryMaskingTest, HashesIdentifiersWhileTheTogglesTextIsMasked) {
   chat_ChatEntity chat;
   chat.set_when_collection_toggle_off_action("masked");
   chat.setHashKey("k");
-  chat.set_chat_id("c1");
-  chat.append_admin_list_id("a")->append_admin_list_id("")->set_admin_list_id_null();
-  chat.append_admin_list_id("b");
+  chat.set_chat_id("c1")->append_admin_list_id("a")->append_admin_list_id("");
+  chat.set_admin_list_id_null()->append_admin_list_id("b");
   EXPECT_THAT(Write(chat).text, HasSubstr(R"("chat_id":"c1")"));  // nothing hashes yet
 
   Crypt crypt;
@@ -268,10 +267,16 @@ concept AcceptsEventName = requires(Object& object, Value value) {
   object.set_event_name(value);
 };
 
+template <class Object, class Value>
+concept AcceptsConfigVersion = requires(Object& object, Value value) {
+  object.set_sampling_config_version(value);
+};
+
 TEST(TelemetryObjectTest, RefusesANullPointerAsAText) {
   static_assert(AcceptsEventName<IQS_chat_ChatInteract, const char*>);
   static_assert(!AcceptsEventName<IQS_chat_ChatInteract, std::nullptr_t>);
   static_assert(!AcceptsEventName<chat_ChatInteract, std::nullptr_t>);
+  static_assert(!AcceptsConfigVersion<ISnowplowObject, std::nullptr_t>);
 }
 
 TEST(TelemetryObjectTest, IsDestroyedThroughEitherFace) {

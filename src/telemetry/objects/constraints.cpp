@@ -95,7 +95,8 @@ int PropertyNum::validate(const void* value, std::string& message) const {
   if (m_exclusiveMinimum && number <= *m_exclusiveMinimum)
     return Fail(NotAboveMinimum, message, "should not litter than or equal %.2lf",
                 *m_exclusiveMinimum);
-  if (m_enum.empty() || m_enum.contains(number)) return Passed;
+  // The set would find NaN, which it can't order, beside any other number.
+  if (m_enum.empty() || (!std::isnan(number) && m_enum.contains(number))) return Passed;
 
   message = "should be one of";
   for (double allowed : m_enum) message += Format(" %.2lf", allowed);
