@@ -15,6 +15,7 @@ namespace {
 
 constexpr auto kLongestFetch = std::chrono::seconds(2);
 constexpr size_t kLongestScript = 1 << 20;
+constexpr int kMostRedirects = 5;
 
 struct CurlFree {
   void operator()(CURL* handle) const { curl_easy_cleanup(handle); }
@@ -41,7 +42,9 @@ Welm::CStringT LookUp(const UrlTarget& target, const Deadline& deadline) {
   return entry;
 }
 
-CURLcode Fetch(const Welm::CStringT& url, const Deadline& deadline, std::string& source) {
+/// One request. `url` becomes the one that its answer refers to, or empty.
+CURLcode FetchOnce(Welm::CStringT& url, const char* schemes, const Deadline& deadline,
+                   std::string& source) {
   std::unique_ptr<curl_slist, CurlFree> addresses;
   const UrlTarget target(url);
   const bool isName = target.scheme != "file" && target.host.find(':') == target.host.npos;
@@ -59,10 +62,7 @@ CURLcode Fetch(const Welm::CStringT& url, const Deadline& deadline, std::string&
   if (!handle) return CURLE_FAILED_INIT;
   tls.Configure(handle, {}, false);
   curl_easy_setopt(handle, CURLOPT_URL, url.c_str());
-  curl_easy_setopt(handle, CURLOPT_PROTOCOLS_STR, "http,https,file");
-  curl_easy_setopt(handle, CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
-  curl_easy_setopt(handle, CURLOPT_FOLLOWLOCATION, 1L);
-  curl_easy_setopt(handle, CURLOPT_MAXREDIRS, 5L);
+  curl_easy_setopt(handle, CURLOPT_PROTOCOLS_STR, schemes);
   curl_easy_setopt(handle, CURLOPT_FAILONERROR, 1L);
   curl_easy_setopt(handle, CURLOPT_PROXY, "");
   curl_easy_setopt(handle, CURLOPT_RESOLVE, addresses.get());
@@ -73,13 +73,28 @@ CURLcode Fetch(const Welm::CStringT& url, const Deadline& deadline, std::string&
   curl_easy_setopt(handle, CURLOPT_XFERINFOFUNCTION, IsOver);
   curl_easy_setopt(handle, CURLOPT_XFERINFODATA, &deadline);
   curl_easy_setopt(handle, CURLOPT_NOPROGRESS, 0L);
-  return CURLcode(tls.ResultOf(curl_easy_perform(handle)));
+  const int result = tls.ResultOf(curl_easy_perform(handle));
+  const char* next = nullptr;
+  curl_easy_getinfo(handle, CURLINFO_REDIRECT_URL, &next);
+  url = next;
+  return CURLcode(result);
+}
+
+/// Follows redirects itself, so that their hosts are looked up in time as well.
+CURLcode Fetch(Welm::CStringT url, const Deadline& deadline, std::string& source) {
+  const char* schemes = "http,https,file";
+  for (int i = 0; i <= kMostRedirects; ++i) {
+    source.clear();
+    const CURLcode result = FetchOnce(url, schemes, deadline, source);
+    if (result != CURLE_OK || url.empty()) return result;
+    schemes = "http,https";
+  }
+  return CURLE_TOO_MANY_REDIRECTS;
 }
 
 }  // namespace
 
 bool FetchPacScript(const Welm::CStringT& url, std::stop_token stop, std::string& source) {
-  source.clear();
   const Deadline deadline{std::chrono::steady_clock::now() + kLongestFetch, std::move(stop)};
   const CURLcode result = Fetch(url, deadline, source);
   if (result == CURLE_OK) return true;

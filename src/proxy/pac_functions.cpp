@@ -72,6 +72,8 @@ duk_ret_t shExpMatch(duk_context* script) {
     } else if (star != pattern.npos) {
       in = star + 1;
       at = ++retry;
+      // Only long texts take long.
+      if (at % 64 == 0 && pac_time_is_up(&Surroundings(script))) return Answer(script, false);
     } else {
       return Answer(script, false);
     }

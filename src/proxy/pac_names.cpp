@@ -9,6 +9,7 @@ namespace {
 
 constexpr auto kKeptFor = Welm::TimeDelta::FromSeconds(60);
 constexpr size_t kMostAnswers = 1000;
+constexpr size_t kLongestName = 253;
 constexpr auto kLeastTime = std::chrono::milliseconds(500);
 
 Welm::CStringT ToText(const in_addr& address) {
@@ -19,6 +20,7 @@ Welm::CStringT ToText(const in_addr& address) {
 }  // namespace
 
 const char* PacNames::Resolve(const Welm::CStringT& host, const Deadline& deadline) {
+  if (host.empty() || host.size() > kLongestName) return nullptr;
   const Welm::Time now = Welm::Time::Now();
   const auto known = m_answers.find(host);
   const bool isFresh =

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 
+#include "httprequest/transfer_log.h"
 #include "platform/log.h"
 
 namespace QuroProxy {
@@ -16,7 +17,11 @@ constexpr size_t kMostMemory = 16 << 20;
 void* Reallocate(void* around, void* block, duk_size_t size) {
   size_t& used = static_cast<PacSurroundings*>(around)->memory;
   const size_t before = malloc_usable_size(block);
-  if (size && used - before + size > kMostMemory) return nullptr;
+  // The engine's own loops need memory too, and so they end when the time is up. What gives some
+  // back must never fail.
+  if (size > before && (used - before + size > kMostMemory || pac_time_is_up(around))) {
+    return nullptr;
+  }
   if (size == 0) {
     free(block);
     used -= before;
@@ -82,21 +87,33 @@ std::string ToUtf8(const std::string& source) {
 
 }  // namespace
 
+PacScript::PacScript(std::stop_token stop) : m_around{{{}, std::move(stop)}} {
+  StartTime();
+  m_script.reset(duk_create_heap(Allocate, Reallocate, Free, &m_around, nullptr));
+}
+
 std::unique_ptr<PacScript> PacScript::Load(const std::string& source, std::stop_token stop) {
   std::unique_ptr<PacScript> script(new PacScript(std::move(stop)));
-  script->m_script.reset(duk_create_heap(Allocate, Reallocate, Free, &script->m_around, nullptr));
   std::string text = ToUtf8(source);
   if (!script->m_script || !script->Run(QuroProxy::Load, &text)) return nullptr;
   return script;
 }
 
-bool PacScript::Run(duk_safe_call_function step, void* argument) {
+void PacScript::StartTime() {
   m_around.deadline.time = std::chrono::steady_clock::now() + kLongestAnswer;
-  if (duk_safe_call(m_script.get(), step, argument, 0, 1) == DUK_EXEC_SUCCESS) return true;
-  m_ranOutOfTime = pac_time_is_up(&m_around);
+}
+
+bool PacScript::Run(duk_safe_call_function step, void* argument) {
+  StartTime();
+  const int result = duk_safe_call(m_script.get(), step, argument, 0, 1);
+  // What comes too late may be wrong, since the engine has cut its searches short.
+  if (result == DUK_EXEC_SUCCESS && !pac_time_is_up(&m_around)) return true;
   duk_safe_call(m_script.get(), DescribeError, nullptr, 1, 1);
-  Welm::Log(Welm::LogLevel::Warning,
-            "[PacScript::Run] no answer: ", duk_get_string_default(m_script.get(), -1, ""));
+  m_ranOutOfTime = pac_time_is_up(&m_around);
+  const char* const error = duk_get_string_default(m_script.get(), -1, "");
+  // It may quote the URL.
+  Welm::Log(Welm::LogLevel::Warning, "[PacScript::Run] no answer: ",
+            m_ranOutOfTime ? "out of time" : NV_webservice::httprequest::MaskURL(error));
   duk_pop(m_script.get());
   return false;
 }

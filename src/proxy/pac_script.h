@@ -22,7 +22,8 @@ class PacScript {
                    std::vector<ProxyServerSpec>& proxies);
 
  private:
-  explicit PacScript(std::stop_token stop) : m_around{{{}, std::move(stop)}} {}
+  explicit PacScript(std::stop_token stop);
+  void StartTime();
 
   /// Runs a step that leaves one value on the script's stack.
   bool Run(duk_safe_call_function step, void* argument);

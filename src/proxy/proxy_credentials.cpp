@@ -54,7 +54,9 @@ size_t ProxyCredentials::IndexOf(const Welm::CStringT& host, int32_t port) const
 void ProxyCredentials::Load() {
   auto* const store = Welm::GetQuroAppPropDataApi();
   if (!store) return;
-  Welm::CStringT list = crypto::DecryptStored(store->Read(kStoredLogins));
+  const Welm::CStringT stored = store->Read(kStoredLogins);
+  Welm::CStringT list = crypto::DecryptStored(stored);
+  if (list == stored) return;  // its key is gone
   std::lock_guard lock(m_mutex);
   Welm::CStringT text;
   for (int next = list.Tokenize(';', 0, text); next; next = list.Tokenize(';', next, text)) {

@@ -8,6 +8,7 @@
 #include "tests/support/recording_host.h"
 #include "tests/support/started_host.h"
 
+using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -107,7 +108,8 @@ TEST_F(Dns, ServesScriptsAndRemembersForAMinute) {
   server.SetAddress("h.example", "10.1.2.3");
   const auto script = QuroProxy::PacScript::Load(
       "function FindProxyForURL(url, host) {"
-      "  return isInNet(host, '10.0.0.0', '255.0.0.0') ? 'PROXY ' + dnsResolve(host) : 'DIRECT' }",
+      "  var address = dnsResolve(host);"
+      "  return isInNet(address, '10.0.0.0', '255.0.0.0') ? 'PROXY ' + address : 'DIRECT' }",
       {});
   const auto ask = [&](const char* host) {
     std::vector<QuroProxy::ProxyServerSpec> proxies;
@@ -117,6 +119,8 @@ TEST_F(Dns, ServesScriptsAndRemembersForAMinute) {
   EXPECT_EQ(ask("h.example"), "10.1.2.3:80");
   EXPECT_EQ(ask("missing.example"), "direct://");
   const size_t queries = server.Queries().size();
+  EXPECT_THAT(server.Queries(), testing::Not(Contains("")))
+      << "what has no address isn't looked up";
   EXPECT_EQ(ask("h.example"), "10.1.2.3:80");
   EXPECT_EQ(ask("missing.example"), "direct://");
   EXPECT_EQ(server.Queries().size(), queries);

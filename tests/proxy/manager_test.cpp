@@ -280,6 +280,14 @@ TEST_F(ProxyManager, KeepsLoginsForTheNextStart) {
   EXPECT_EQ(login(next, "h", 8081), "none");
 }
 
+TEST_F(ProxyManager, ForgetsLoginsThatCannotBeDecrypted) {
+  auto* const store = Welm::GetQuroAppPropDataApi();
+  store->Write("com.quro.proxy.auth", "ZW5jcnlwdGVkIGVsc2V3aGVyZQ==");
+  proxies.Start(this);
+  proxies.SaveProxyCredentials();
+  EXPECT_EQ(store->Read("com.quro.proxy.auth"), "") << "no proxy goes by that name";
+}
+
 TEST_F(ProxyManager, AsksTheUserForALoginInTheNextTick) {
   proxies.Start(this);
   proxies.StoreProxyCredentials({kHttpProxy, "h", 8080, "a b", "new;"});

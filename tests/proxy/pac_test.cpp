@@ -1,12 +1,16 @@
 // PAC scripts: what they can ask, what they answer, and how they are kept in bounds.
 #include <gmock/gmock.h>
 
+#include "platform/log.h"
+#include "proxy/pac_download.h"
 #include "proxy/pac_script.h"
+#include "tests/support/dns_server.h"
 #include "tests/support/started_host.h"
 #include "tests/support/test_clock.h"
+#include "tests/support/web_service.h"
 
 using namespace QuroProxy;
-using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
 
 namespace {
@@ -39,7 +43,8 @@ TEST_F(PacScriptTest, AnswersWithProxiesInTheirOrder) {
   EXPECT_EQ(Answer("return 'PROXY ann:secret@p:1'"), "p:1");
   EXPECT_EQ(Answer("return null"), "");
   EXPECT_EQ(Answer("return url == 'https://h.test/' && host == 'h.test' ? 'PROXY y' : ''"), "y:80");
-  EXPECT_EQ(Answer("throw 'x'"), "none");
+  EXPECT_EQ(Answer("throw 'no way to ' + url + '?token=secret'"), "none");
+  EXPECT_THAT(Welm::DumpLog(), AllOf(HasSubstr("no way to"), Not(HasSubstr("secret"))));
   EXPECT_EQ(Load("function Other() {}"), nullptr);
   EXPECT_EQ(Load("<html>"), nullptr);
   EXPECT_NE(Load("// gr\xFC\xDF Gott\nfunction FindProxyForURL() {}"), nullptr);
@@ -89,6 +94,7 @@ TEST_F(PacScriptTest, HasTheStandardFunctions) {
 TEST_F(PacScriptTest, EndsInTime) {
   for (const std::string body : {
            "while (true) { try { while (true) {} } catch (e) {} }",
+           "throw {toString: function() { while (true) {} }}",
            "var evil = /(a|aa)+$/; while (true) { try { evil.test(Array(50).join('a') + 'b') } "
            "catch (e) {} }",
        }) {
@@ -112,15 +118,56 @@ TEST_F(PacScriptTest, GetsNoMoreThanItsMemory) {
   EXPECT_THAT(proxies, testing::SizeIs(1));
 }
 
-TEST_F(PacScriptTest, CanBeStopped) {
-  std::stop_source stop;
-  const auto script = Load("function FindProxyForURL() { while (true) {} }", stop.get_token());
-  std::thread stopping([&] { stop.request_stop(); });
-  std::vector<ProxyServerSpec> proxies;
-  const auto begin = std::chrono::steady_clock::now();
-  EXPECT_FALSE(script->FindProxies("x", "", proxies));
-  EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(1));
-  stopping.join();
+TEST_F(PacScriptTest, CanBeStoppedAnywhere) {
+  // Most of these spend their time inside the engine, where no line of the script is run.
+  for (const std::string body : {
+           "while (true) {}",
+           "new Array(4294967295).join('')",
+           "try { new Array(4294967295).forEach(isResolvable) } catch (e) {}",
+           "a.indexOf(b)",
+           "a.split(b)",
+           "a.replace(b, '')",
+           "shExpMatch(a, '*' + b)",
+           "/(a*)\\1b/.test(a)",
+       }) {
+    std::stop_source stop;
+    const auto script = Load(
+        "var a = 'a'; while (a.length < 1000000) a += a;"
+        "var b = a.substring(a.length / 2) + 'b';"
+        "function FindProxyForURL() {" +
+            body + "; return 'PROXY p' }",
+        stop.get_token());
+    ASSERT_TRUE(script) << body;
+    std::chrono::steady_clock::time_point stopped;
+    std::thread stopping([&] {
+      std::this_thread::sleep_for(std::chrono::milliseconds(50));
+      stopped = std::chrono::steady_clock::now();
+      stop.request_stop();
+    });
+    std::vector<ProxyServerSpec> proxies;
+    EXPECT_FALSE(script->FindProxies("x", "", proxies)) << body;
+    const auto end = std::chrono::steady_clock::now();
+    stopping.join();
+    EXPECT_LT(end - stopped, std::chrono::seconds(1)) << body;
+  }
+}
+
+TEST_F(PacScriptTest, IsFetchedFromWhereItHasMoved) {
+  DnsServer names;
+  if (!names) GTEST_SKIP() << "this machine allows no DNS server";
+  Welm::SetDeploymentForTesting(names.Deployment());
+  names.SetAddress("pac.example", "127.0.0.1");
+  WebService web;
+  const std::string port = std::to_string(web.Port());
+  web.On("/old", {.status = 302, .headers = {"Location: http://pac.example:" + port + "/new"}});
+  web.On("/new", {.body = "script"});
+  web.On("/file", {.status = 302, .headers = {"Location: file:///etc/hostname"}});
+  web.On("/loop", {.status = 302, .headers = {"Location: /loop"}});
+  std::string source;
+  EXPECT_TRUE(FetchPacScript("http://127.0.0.1:" + port + "/old", {}, source));
+  EXPECT_EQ(source, "script");
+  EXPECT_FALSE(FetchPacScript("http://127.0.0.1:" + port + "/file", {}, source));
+  EXPECT_FALSE(FetchPacScript("http://127.0.0.1:" + port + "/loop", {}, source));
 }
 
 }  // namespace
