@@ -87,7 +87,7 @@ void CNVCUrlRequest::AfterEmitRequest(CURLcode result) {
   if (IsCertificateRefused(m_reply.curlCode)) {
     m_reply.certInfo = m_tls.GetCertInfo();
     LogCertificate();
-  } else if (!m_info.ignoreProxy && !m_closeWished && !m_stopRetrying) {
+  } else if (!m_info.ignoreProxy && !m_closeWished && !m_stopRetrying && !WasTurnedAway()) {
     JudgeProxy();
   }
   if (m_info.policy.diagnostics) FillDiagnostics();
@@ -104,6 +104,12 @@ int32_t CNVCUrlRequest::JudgeStatus() const {
   const bool refusedByProxy =
       status == 0 && Info<long>(m_handle.get(), CURLINFO_HTTP_CONNECTCODE) == 407;
   return m_handedOver && refusedByProxy ? 407 : int32_t(status);
+}
+
+/// The server is ending an HTTP/2 connection and has said that it won't look at this request, so
+/// sending it again does no harm. libcurl leaves that to its caller.
+bool CNVCUrlRequest::WasTurnedAway() const {
+  return m_reply.curlCode == CURLE_HTTP2 && m_reply.status == 0;
 }
 
 void CNVCUrlRequest::ReadTimes() {
@@ -191,6 +197,7 @@ void CNVCUrlRequest::LogEnd() const {
 
 CNVCUrlRequest::Next CNVCUrlRequest::AfterAttempt() const {
   if (m_closeWished || m_reply.status == 200 || ShouldStopRetry()) return kDeliver;
+  if (WasTurnedAway()) return kRetryNow;
   if (m_proxy.IsAuthNeeded()) return m_proxy.IsPromptNeeded() ? kAskForProxyLogin : kRetryNow;
   const bool nobodyAnswered = m_reply.status == 0;
   if (m_proxy.IsDetectionPending() && nobodyAnswered && !m_requestLeft) return kRequeue;

@@ -151,6 +151,7 @@ class CNVCUrlRequest {
   bool MayGoOnInRace();
 
   int32_t JudgeStatus() const;
+  bool WasTurnedAway() const;
   void ReadTimes();
   void JudgeProxy();
   void FillDiagnostics();

@@ -89,6 +89,16 @@ int StapleIndex() {
   return index;
 }
 
+int ChooseHttp2(SSL*, const unsigned char** chosen, unsigned char* length,
+                const unsigned char* offered, unsigned offeredLength, void*) {
+  static constexpr unsigned char kHttp2[] = "\2h2";
+  unsigned char* match = nullptr;
+  const bool isOffered = SSL_select_next_proto(&match, length, kHttp2, 3, offered, offeredLength) ==
+                         OPENSSL_NPN_NEGOTIATED;
+  *chosen = match;
+  return isOffered ? SSL_TLSEXT_ERR_OK : SSL_TLSEXT_ERR_ALERT_FATAL;
+}
+
 int SendStaple(SSL* connection, void*) {
   const auto* staple =
       static_cast<std::string*>(SSL_CTX_get_ex_data(SSL_get_SSL_CTX(connection), StapleIndex()));
@@ -187,6 +197,7 @@ OpensslPtr<SSL_CTX> CertificateAuthority::ServerContext(const ServerIdentity& id
   SSL_CTX_use_PrivateKey(context.get(), signer.m_server_key.get());
   SSL_CTX_add1_chain_cert(context.get(), signer.m_certificate.get());
   SSL_CTX_set_max_proto_version(context.get(), identity.newest_tls);
+  if (identity.http2) SSL_CTX_set_alpn_select_cb(context.get(), ChooseHttp2, nullptr);
 
   using Kind = ServerIdentity::Staple;
   if (identity.staple != Kind::None) {

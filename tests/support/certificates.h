@@ -32,6 +32,7 @@ struct ServerIdentity {
   uint64_t logged_at = 0;
 
   int newest_tls = TLS1_3_VERSION;
+  bool http2 = false;  // the only protocol that the server agrees to
 };
 
 /// An authority with one key for itself and one for all servers that it signs.

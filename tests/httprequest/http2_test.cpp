@@ -1,0 +1,98 @@
+// Connections that carry several requests, when their server wants to end them.
+#include <gtest/gtest.h>
+
+#include <atomic>
+
+#include "tests/httprequest/engine.h"
+#include "tests/support/loopback_server.h"
+
+namespace {
+
+enum FrameType : uint8_t { kData = 0, kHeaders = 1, kSettings = 4, kGoAway = 7 };
+constexpr uint8_t kAcknowledged = 1, kEndsStream = 1, kEndsHeaders = 4;
+
+std::string BigEndian(uint32_t number) {
+  return {char(number >> 24), char(number >> 16), char(number >> 8), char(number)};
+}
+
+std::string Frame(FrameType type, uint8_t flags, uint32_t stream, const std::string& payload = {}) {
+  return BigEndian(uint32_t(payload.size())).substr(1) + char(type) + char(flags) +
+         BigEndian(stream) + payload;
+}
+
+/// Answers the first request of its first connection only when a second one has come there. Then it
+/// says that it has not looked at the second one, and never will.
+class LeavingServer {
+ public:
+  int Port() const { return m_server.Port(); }
+
+  std::atomic<int> received = 0;
+  std::atomic<int> answered = 0;
+
+ private:
+  void Serve(Stream& client) {
+    constexpr size_t kGreeting = 24;
+    Read(client, kGreeting);
+    client.Write(Frame(kSettings, 0, 0));
+    for (std::string head; !(head = Read(client, 9)).empty();) {
+      const auto number = [&](size_t at, size_t count) {
+        uint32_t value = 0;
+        for (size_t i = 0; i < count; ++i) value = value << 8 | uint8_t(head[at + i]);
+        return value;
+      };
+      Read(client, number(0, 3));
+      const uint8_t type = head[3], flags = head[4];
+      if (type == kSettings && !(flags & kAcknowledged)) {
+        client.Write(Frame(kSettings, kAcknowledged, 0));
+      }
+      const bool isWhole = (type == kHeaders || type == kData) && flags & kEndsStream;
+      if (isWhole) Answer(client, number(5, 4));
+    }
+  }
+
+  void Answer(Stream& client, uint32_t stream) {
+    ++received;
+    if (client.Number() > 1) return Reply(client, stream);
+    if (stream == 1) return;
+    client.Write(Frame(kGoAway, 0, 0, BigEndian(1) + BigEndian(0)));
+    Reply(client, 1);
+  }
+
+  void Reply(Stream& client, uint32_t stream) {
+    const std::string kStatus200 = "\x88";
+    ++answered;
+    client.Write(Frame(kHeaders, kEndsHeaders | kEndsStream, stream, kStatus200));
+  }
+
+  /// Empty when the client has gone.
+  static std::string Read(Stream& client, size_t size) {
+    std::string bytes(size, '\0');
+    for (size_t got = 0; got < size;) {
+      const size_t more = client.Read(bytes.data() + got, size - got);
+      if (!more) return {};
+      got += more;
+    }
+    return bytes;
+  }
+
+  LoopbackServer m_server{{.http2 = true}, [this](Stream& client) { Serve(client); }};
+};
+
+TEST(Http2, RequestsThatALeavingServerHasNotLookedAtGoOutAgain) {
+  for (const int32_t method : {kGet, kPost}) {
+    LeavingServer server;
+    const std::string url = "https://127.0.0.1:" + std::to_string(server.Port());
+    Engine engine;
+    CHttpRequest first(7, url, method), second(7, url, method);
+    ASSERT_TRUE(engine.runner->AddRequest(&first, 1));
+    ASSERT_TRUE(engine.TickUntil([&] { return server.received == 1; }));
+    ASSERT_TRUE(engine.runner->AddRequest(&second, 1));
+    ASSERT_TRUE(engine.TickUntil([&] { return engine.finished.size() == 2; }));
+    EXPECT_EQ(first.GetHttpStatus(), 200);
+    EXPECT_EQ(second.GetHttpStatus(), 200) << second.GetCurlCode();
+    EXPECT_EQ(server.received, 3);
+    EXPECT_EQ(server.answered, 2);
+  }
+}
+
+}  // namespace
