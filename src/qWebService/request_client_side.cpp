@@ -14,6 +14,7 @@
 #include "proxy/proxy_manager_impl.h"
 #include "qNet/emitters/response_reader.h"
 #include "qWebService/constants.h"
+#include "qWebService/time_limits.h"
 #include "qWebService/web_request_report.h"
 #include "web_service_host_app.h"
 
@@ -91,6 +92,11 @@ bool RequestClientSide::RequestDoneForEmitterEntity(CHttpRequest& request, qBase
     result = reader->HandleResponse(request, response);
   }
   return true;
+}
+
+bool RequestClientSide::CheckRequestTimeout(const CHttpRequest& request, Welm::Time now) {
+  const int64_t limit = TimeLimitOf(request);
+  return limit && request.IsReadyToSend() && (now - request.m_createdAt).InSeconds() >= limit;
 }
 
 /// The client has already written its lines to the log.

@@ -29,6 +29,7 @@ class RequestClientSide : public HubService,
   bool RequestDoneForEmitterEntity(CHttpRequest& request, qBaseEmitter& emitter,
                                    int32_t pendingMode, EmitterResult& result) override;
 
+  bool CheckRequestTimeout(const CHttpRequest& request, Welm::Time now) override;
   void DebugLogForRequest(const CHttpRequest& request, bool failed) override;
   void OnRequestConnected(const CHttpRequest& request, bool failed) override;
 

@@ -96,6 +96,27 @@ TEST_F(ClientSide, NamesTheOtherRegion) {
   }
 }
 
+TEST_F(ClientSide, LimitsTheWaitForAnAnswer) {
+  const struct {
+    int32_t type, typedRequest;
+    int64_t seconds;  // 0: no limit
+  } kCases[] = {{7, 0, 30},     {535, 0, 30},  {250, 0, 15},   {252, 0, 60},
+                {82, 0, 0},     {83, 0, 60},   {888, 100, 30}, {888, 42, 15},
+                {888, 201, 60}, {888, 158, 0}, {890, 50015, 0}};
+  for (const auto& test : kCases) {
+    CHttpRequest request(test.type, "https://h/", httprequest::kGet);
+    request.SetTypedRequestId(test.typedRequest);
+    const auto isLateAfter = [&](int64_t seconds) {
+      return side.CheckRequestTimeout(request,
+                                      request.m_createdAt + Welm::TimeDelta::FromSeconds(seconds));
+    };
+    EXPECT_EQ(isLateAfter(test.seconds ? test.seconds : 10000), test.seconds != 0) << test.type;
+    EXPECT_FALSE(isLateAfter(test.seconds - 1)) << test.type << " " << test.typedRequest;
+    request.SetDelay(1000);
+    EXPECT_FALSE(isLateAfter(10000)) << "not sent yet";
+  }
+}
+
 TEST_F(ClientSide, TellsWhomToTrust) {
   SSLVerifyInfo info;
   side.AddTrustedCertificate("AA;");
