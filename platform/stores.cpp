@@ -74,23 +74,28 @@ CStringT PropertyStore::ReadOrMake(const char* key, const char* section,
   return stored ? value : CStringT();
 }
 
-void PropertyStore::Refresh() {
+bool PropertyStore::Refresh() {
   struct stat status;
   Version version;
   if (stat(m_path.c_str(), &status) == 0) {
     const int64_t modified = status.st_mtim.tv_sec * 1000000000 + status.st_mtim.tv_nsec;
     version = {status.st_ino, modified, status.st_size};
   }
-  if (version == m_version) return;
+  if (version == m_version) return true;
 
   std::string text;
   Json::Value json;
-  if (ReadFile(m_path, text) && !ParseJson(text, json)) {
+  const bool exists = version != Version();
+  if (exists && !ReadFile(m_path, text)) {
+    Log(LogLevel::Error, "[PropertyStore::Refresh] the file can't be read");
+    return false;
+  }
+  if (exists && !ParseJson(text, json)) {
     Log(LogLevel::Error, "[PropertyStore::Refresh] the file is no JSON");
   }
   m_version = version;
   m_values.clear();
-  if (!json.isObject()) return;
+  if (!json.isObject()) return true;
   for (const std::string& section : json.getMemberNames()) {
     const Json::Value& values = json[section];
     if (!values.isObject()) continue;
@@ -98,6 +103,7 @@ void PropertyStore::Refresh() {
       if (values[key].isString()) m_values[section][key] = values[key].asString();
     }
   }
+  return true;
 }
 
 bool PropertyStore::Change(const std::function<bool(Values&)>& change) {
@@ -106,7 +112,7 @@ bool PropertyStore::Change(const std::function<bool(Values&)>& change) {
   File lockFile(m_path + ".lock", O_RDWR | O_CREAT);
   if (!lockFile || !lockFile.Lock()) return false;
 
-  Refresh();
+  if (!Refresh()) return false;  // or all other values would be lost
   Values values = m_values;
   if (!change(values)) return true;
 
@@ -118,7 +124,6 @@ bool PropertyStore::Change(const std::function<bool(Values&)>& change) {
     Log(LogLevel::Error, "[PropertyStore::Change] the values could not be stored");
     return false;
   }
-  m_version = {};  // the next reader looks at the file
   return true;
 }
 

@@ -44,7 +44,8 @@ class PropertyStore {
     bool operator==(const Version&) const = default;
   };
 
-  void Refresh();
+  /// Reads the file when it has changed. False when it is there, but can't be read now.
+  bool Refresh();
   /// Changes the values under the lock that all processes respect. `change` says whether it did.
   bool Change(const std::function<bool(Values&)>& change);
 

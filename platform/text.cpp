@@ -99,7 +99,6 @@ void CSensitiveStringT::Append(std::string_view text) {
   }
   memcpy(m_bytes + m_length, text.data(), text.size());
   m_length += text.size();
-  m_bytes[m_length] = 0;
 }
 
 void CSensitiveStringT::Clear() {

@@ -91,7 +91,7 @@ class CSensitiveStringT {
   ~CSensitiveStringT() { Clear(); }
 
   CSensitiveStringT& operator=(const CSensitiveStringT& other) {
-    if (this != &other) Assign(other.View());
+    Assign(other.View());
     return *this;
   }
   CSensitiveStringT& operator=(CSensitiveStringT&& other) noexcept {

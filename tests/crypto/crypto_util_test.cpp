@@ -5,6 +5,7 @@
 #include "crypto/crypto_util_imp.h"
 #include "crypto/encodings.h"
 #include "tests/crypto/openssl_command.h"
+#include "tests/support/freed_memory.h"
 
 using NV_webservice::QuroCryptoUtilImp;
 using Welm::CStringT;
@@ -110,6 +111,22 @@ TEST_F(CryptoUtil, ProtectedTextsInTheirStoredForm) {
       ASSERT_TRUE(m_util.UnprotectData(first, text, mode));
       EXPECT_EQ(text, value);
     }
+  }
+}
+
+TEST_F(CryptoUtil, ProtectedTextsLeaveNoTraces) {
+  constexpr const char* kText = "correct horse battery staple";
+  const CStringT plain = kText;
+  m_util.SetProtectionSecrets("first", "second");
+  for (const int mode : {0, 1}) {
+    CStringT stored, text;
+    EXPECT_EQ(CountFreedWith(kText,
+                             [&] {
+                               EXPECT_TRUE(m_util.ProtectData(plain, stored, mode));
+                               EXPECT_TRUE(m_util.UnprotectData(stored, text, mode));
+                             }),
+              0);
+    EXPECT_EQ(text, plain);
   }
 }
 

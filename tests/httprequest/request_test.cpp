@@ -152,7 +152,7 @@ TEST(Request, CookiesOfAReplyAreReadByName) {
 TEST(Request, TheClientIntroducesItself) {
   Welm::ClearPolicy(45);
   const std::string plain = GetHttpUserAgent();
-  EXPECT_THAT(plain, testing::MatchesRegex("Mozilla/5.0 \\(QURO.Mac .* x64\\)"));
+  EXPECT_THAT(plain, testing::MatchesRegex("Mozilla/5.0 \\(QURO.Mac [^\" ]+ x64\\)"));
   Welm::SetPolicy(45, "Kiosk");
   EXPECT_EQ(GetHttpUserAgent(), plain.substr(0, plain.size() - 1) + " Kiosk)");
   Welm::ClearPolicy(45);

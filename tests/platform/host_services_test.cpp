@@ -19,6 +19,7 @@
 #include "platform/stores.h"
 #include "platform/worker.h"
 #include "tests/support/temp_folder.h"
+#include "tests/support/test_clock.h"
 
 using Welm::CStringT;
 
@@ -32,6 +33,7 @@ class HostServices : public testing::Test {
     data.dataFolder = m_folder / "data";
     data.logFolder = m_folder / "log";
     data.temporaryFolder = m_folder / "tmp";
+    data.allowedFolders = {m_folder / "allowed"};
     data.machineIdFile = m_folder / "machine-id";
     data.settings[{"QuroChat", "conf.webserver"}] = "w.example";
     Welm::StartHost(data);
@@ -48,6 +50,8 @@ TEST_F(HostServices, PropertiesAreKeptPrivateAndLast) {
   struct stat status;
   ASSERT_EQ(stat((m_folder / "data/properties.json").c_str(), &status), 0);
   EXPECT_EQ(status.st_mode & 0777, 0600u);
+  ASSERT_EQ(stat((m_folder / "data").c_str(), &status), 0);
+  EXPECT_EQ(status.st_mode & 0777, 0700u);
   EXPECT_EQ(Welm::FindQuroAppPropData(1), nullptr);
 }
 
@@ -99,15 +103,25 @@ TEST_F(HostServices, SettingsAndPolicies) {
   EXPECT_FALSE(Welm::QueryStringPolicyValueFromMemory(6, text));
   Welm::SetPolicy(6, "");
   EXPECT_TRUE(Welm::QueryStringPolicyValueFromMemory(6, text)) << "an empty policy is set";
+  for (const auto& [policy, isOn] : {std::pair("1", true), {"true", true}, {"0", false}}) {
+    bool value = !isOn;
+    Welm::SetPolicy(6, policy);
+    EXPECT_TRUE(Welm::QueryBooleanPolicyValueFromMemory(6, value));
+    EXPECT_EQ(value, isOn) << policy;
+  }
   Welm::ClearPolicy(6);
 }
 
 TEST_F(HostServices, DeploymentValues) {
-  std::ofstream(m_folder / "d.json") << R"({"web":{"host":"w.example","domains":["a","b",3]}})";
+  std::ofstream(m_folder / "d.json")
+      << R"({"web":{"host":"w.example","domains":["a","b",3]},"n":5})";
   ASSERT_TRUE(Welm::LoadDeployment(m_folder / "d.json"));
   EXPECT_EQ(Welm::DeploymentText("web", "host"), "w.example");
   EXPECT_EQ(Welm::DeploymentList("web", "domains"), (std::vector<CStringT>{"a", "b"}));
   EXPECT_EQ(Welm::DeploymentText("web", "domains"), "");
+  EXPECT_EQ(Welm::DeploymentText("n", "host"), "");
+  std::ofstream(m_folder / "list.json") << "[1]";
+  EXPECT_FALSE(Welm::LoadDeployment(m_folder / "list.json"));
   EXPECT_FALSE(Welm::LoadDeployment(m_folder / "missing"));
   EXPECT_EQ(Welm::DeploymentText("web", "host"), "");
 }
@@ -115,6 +129,8 @@ TEST_F(HostServices, DeploymentValues) {
 TEST_F(HostServices, FingerprintHidesTheMachineId) {
   CStringT fingerprint;
   EXPECT_FALSE(Welm::GetHardwareFingerprint(fingerprint));
+  std::ofstream(m_folder / "machine-id") << "\n";
+  EXPECT_FALSE(Welm::GetHardwareFingerprint(fingerprint)) << "all such machines would be one";
   const std::string id = "0123456789abcdef0123456789abcdef";
   std::ofstream(m_folder / "machine-id") << id << "\n";
   ASSERT_TRUE(Welm::GetHardwareFingerprint(fingerprint));
@@ -125,41 +141,76 @@ TEST_F(HostServices, FingerprintHidesTheMachineId) {
 TEST_F(HostServices, SafePaths) {
   const std::string data = m_folder / "data";
   symlink("/etc", (data + "/link").c_str());
-  mkdir((data + "/folder").c_str(), 0700);
+  for (const char* folder : {"data/folder", "data-beside", "allowed"}) {
+    mkdir((m_folder / folder).c_str(), 0700);
+  }
   setenv("HOME", data.c_str(), 1);
   const struct {
     std::string path;
     bool safe;
   } cases[] = {
-      {data + "/file", true},      {data + "/folder/new", true}, {data + "/folder", false},
-      {data + "/../file", false},  {data + "/link/x", false},    {"/etc/passwd", false},
-      {"relative", false},         {data + "/none/x", false},    {data + "/..", false},
+      {data + "/file", true},
+      {data + "/folder/new", true},
+      {data + "/folder", false},
+      {data + "/../file", false},
+      {data + "/link/x", false},
+      {"/etc/passwd", false},
+      {"relative", false},
+      {data + "/none/x", false},
+      {data + "/..", false},
       {data + "-beside/x", false},
+      {m_folder / "log/x", true},
+      {m_folder / "allowed/x", true},
+      {data + std::string("/a\0b", 4), false},
   };
   for (const auto& c : cases) EXPECT_EQ(Welm::welm_safe_path(c.path), c.safe) << c.path;
 }
 
 TEST_F(HostServices, TheLogKeepsTheNewestLinesAndAFile) {
+  const auto readFile = [&] {
+    std::string file;
+    EXPECT_TRUE(Welm::ReadFile(m_folder / "log/webservice.log", file));
+    return file;
+  };
   Welm::ResetLog();
   Welm::Log(Welm::LogLevel::Warning, "[Test] n = ", 5, ", size = ", 2e6, ", yes = ", true);
+  EXPECT_TRUE(readFile().ends_with("yes = true\n")) << "warnings outlive a crash";
   Welm::LogFrom(3, Welm::LogLevel::Info, "of module 3");
   EXPECT_NE(Welm::DumpLog().find("WARNING [Test] n = 5, size = 2000000, yes = true\n"),
             std::string::npos);
   EXPECT_EQ(Welm::DumpLog(3).find("[Test]"), std::string::npos);
   EXPECT_NE(Welm::DumpLog(3).find("of module 3"), std::string::npos);
 
-  Welm::FlushLog();
-  std::string file;
-  ASSERT_TRUE(Welm::ReadFile(m_folder / "log/webservice.log", file));
-  EXPECT_TRUE(file.ends_with(Welm::DumpLog()));
+  Start();
+  EXPECT_TRUE(readFile().ends_with(Welm::DumpLog())) << "also after a restart";
 
   const std::string line(1900, 'x');
   for (int i = 0; i < 10000; ++i) Welm::Log(Welm::LogLevel::Info, i, line);
   const std::string dump = Welm::DumpLog();
   EXPECT_LE(dump.size(), 8u << 20);
   EXPECT_GT(dump.size(), 7u << 20);
-  EXPECT_NE(dump.find("INFO 9999x"), dump.npos);
-  EXPECT_EQ(dump.find("[Test]"), dump.npos);
+  int number = 10000;
+  for (size_t end = dump.size(); end > 0; end = dump.rfind('\n', end - 2) + 1) {
+    const std::string text = "INFO " + std::to_string(--number) + line + "\n";
+    ASSERT_TRUE(std::string_view(dump).substr(0, end).ends_with(text)) << number;
+  }
+  Welm::ResetLog();
+}
+
+TEST_F(HostServices, LinesOfTheLogTellTheirTime) {
+  TestClock clock(Welm::Time::FromExploded(true, {.year = 2026,
+                                                  .month = 12,
+                                                  .day_of_month = 22,
+                                                  .hour = 18,
+                                                  .minute = 46,
+                                                  .second = 15,
+                                                  .millisecond = 987}));
+  Welm::ResetLog();
+  Welm::Log(Welm::LogLevel::Info, "first");
+  clock.Advance(Welm::TimeDelta::FromMilliseconds(36));
+  Welm::Log(Welm::LogLevel::Info, "second");
+  EXPECT_EQ(Welm::DumpLog(),
+            "2026-12-22 18:46:15.987 INFO first\n2026-12-22 18:46:16.023 INFO second\n");
   Welm::ResetLog();
 }
 
@@ -167,6 +218,7 @@ TEST(Worker, DoesOneThingAfterTheOther) {
   Welm::Worker worker;
   EXPECT_FALSE(worker.Post([] {}));
   ASSERT_TRUE(worker.Start());
+  EXPECT_TRUE(worker.Start()) << "it runs already";
   Welm::MessageLoop loop;
   std::vector<int> order;
   for (int i = 0; i < 100; ++i) {
@@ -177,7 +229,8 @@ TEST(Worker, DoesOneThingAfterTheOther) {
   EXPECT_EQ(order.size(), 100u) << "what was posted is finished";
   EXPECT_TRUE(std::is_sorted(order.begin(), order.end()));
   loop.Drain();
-  EXPECT_EQ(order.size(), 200u);
+  loop.Drain();
+  EXPECT_EQ(order.size(), 200u) << "once each";
 }
 
 TEST(Capabilities, AreOneHexadecimalNumber) {
@@ -186,7 +239,7 @@ TEST(Capabilities, AreOneHexadecimalNumber) {
   qNetUtils_InitClientCapCurrent(0x73318A97534057B7);
   EXPECT_EQ(qNetUtils_GetDefaultClientCap(), "173318A97534057B7");
   qNetUtils_RemoveCapFromClientCapMap(65);
-  qNetUtils_AddCapToClientCapMap(4);
+  for (const uint32_t capability : {4, 0, 5000}) qNetUtils_AddCapToClientCapMap(capability);
   EXPECT_EQ(qNetUtils_GetDefaultClientCap(), "73318A97534057BF");
   qNetUtils_UnitDefaultClientCap();
   EXPECT_EQ(qNetUtils_GetDefaultClientCap(), "");
@@ -203,6 +256,8 @@ TEST(HostLists, MatchAddressesAndPatterns) {
       {"a.Intern.example", "*.intern.EXAMPLE", false, true},
       {"example", "*.example;;", false, false},
       {"10.1.2.3", "0.0.0.0/33", false, false},
+      {"10.1.2.3", "0.0.0.0/0", true, false},
+      {"10.1.2.3", "x/0", false, false},
   };
   for (const auto& c : cases) {
     EXPECT_EQ(ipv4_match_mask_list(c.host, c.list), c.address) << c.host << " " << c.list;

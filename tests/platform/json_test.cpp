@@ -53,6 +53,7 @@ TEST(BusMessage, CarriesItsFields) {
   sent.reason = "\"quoted\"";
   const std::string body = sent.MakeMessage();
   EXPECT_NE(body.find("20009"), body.npos);
+  EXPECT_NE(sent.MakeMessage(7).find("\"id\":7"), body.npos);
   ASSERT_TRUE(received.ParseMessage(&body));
   EXPECT_EQ(received.state, sent.state);
   EXPECT_EQ(received.reason, sent.reason);

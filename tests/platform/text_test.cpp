@@ -6,6 +6,7 @@
 
 #include "platform/guid.h"
 #include "platform/numbers.h"
+#include "tests/support/freed_memory.h"
 
 using Welm::CStringT;
 
@@ -75,6 +76,16 @@ TEST(Text, SecretsAreClearedWhole) {
   plain.resize(3);
   Welm::Cleanse(plain);
   EXPECT_EQ(std::string_view(first, 41), std::string_view(std::string(41, '\0')));
+
+  constexpr std::string_view kText = "correct horse battery staple";
+  EXPECT_EQ(CountFreedWith(kText, [&] { std::string held(kText); }), 1) << "as usual";
+  EXPECT_EQ(CountFreedWith(kText,
+                           [&] {
+                             Welm::CSensitiveStringT held(kText), other = held;
+                             held.Append("!");
+                             other = "short";
+                           }),
+            0);
 }
 
 TEST(Numbers, ReadTheWholeTextOrNothing) {

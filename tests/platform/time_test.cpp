@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+#include <ctime>
+
 using Welm::Time;
 using Welm::TimeDelta;
 
@@ -16,8 +19,15 @@ TEST(Time, ExplodesAndComesBack) {
   EXPECT_EQ(parts.millisecond, 123);
   EXPECT_EQ(Time::FromExploded(false, parts), time);
 
+  const char* const zone = "EST5EDT,M3.2.0,M11.1.0";
+  setenv("TZ", zone, 1);
+  tzset();
+  EXPECT_EQ(Welm::GetCurrentTimeZone(), zone);
   time.Explode(true, parts);
+  EXPECT_EQ(parts.hour, 3) << "in summer";
   EXPECT_EQ(Time::FromExploded(true, parts), time);
+  unsetenv("TZ");
+  tzset();
 
   parts.month = 2;
   parts.day_of_month = 31;
@@ -34,6 +44,7 @@ TEST(Time, TestsSetTheClock) {
   EXPECT_EQ(Time::MM_Now().ToTimeT(), 1065);
 
   Time::SetServerTime({});
+  EXPECT_EQ(Time::MM_Now(), now) << "there is no server any more";
   Time::SetClockForTesting({});
   EXPECT_GT(Time::Now().ToTimeT(), 1700000000);
 }

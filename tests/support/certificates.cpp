@@ -166,13 +166,23 @@ OpensslPtr<X509> CertificateAuthority::Sign(const ServerIdentity& identity) cons
   return made;
 }
 
-std::string CertificateAuthority::Staple(X509* certificate, int status) const {
+const CertificateAuthority& CertificateAuthority::Foreign() {
+  static const CertificateAuthority foreign;
+  return foreign;
+}
+
+std::string CertificateAuthority::Staple(X509* certificate, ServerIdentity::Staple kind) const {
+  using Kind = ServerIdentity::Staple;
+  const CertificateAuthority& signer = kind == Kind::Forged ? Foreign() : *this;
+  X509* const subject = kind == Kind::OfAnother ? m_certificate.get() : certificate;
+  const int status = kind == Kind::Revoked ? V_OCSP_CERTSTATUS_REVOKED : V_OCSP_CERTSTATUS_GOOD;
+
   OCSP_BASICRESP* answer = Must(OCSP_BASICRESP_new());
-  OCSP_CERTID* id = OCSP_cert_to_id(EVP_sha1(), certificate, m_certificate.get());
-  ASN1_TIME* past = X509_gmtime_adj(nullptr, -kDay);
-  ASN1_TIME* next = X509_gmtime_adj(nullptr, kDay);
+  OCSP_CERTID* id = OCSP_cert_to_id(EVP_sha1(), subject, m_certificate.get());
+  ASN1_TIME* past = X509_gmtime_adj(nullptr, -7 * kDay);
+  ASN1_TIME* next = X509_gmtime_adj(nullptr, kind == Kind::Outdated ? -kDay : kDay);
   OCSP_basic_add1_status(answer, id, status, OCSP_REVOKED_STATUS_KEYCOMPROMISE, past, past, next);
-  OCSP_basic_sign(answer, m_certificate.get(), m_key.get(), EVP_sha256(), nullptr, 0);
+  OCSP_basic_sign(answer, signer.m_certificate.get(), signer.m_key.get(), EVP_sha256(), nullptr, 0);
   OCSP_RESPONSE* response = OCSP_response_create(OCSP_RESPONSE_STATUS_SUCCESSFUL, answer);
 
   unsigned char* bytes = nullptr;
@@ -188,8 +198,7 @@ std::string CertificateAuthority::Staple(X509* certificate, int status) const {
 }
 
 OpensslPtr<SSL_CTX> CertificateAuthority::ServerContext(const ServerIdentity& identity) const {
-  static const CertificateAuthority foreign;  // under the same name, as a forger would have it
-  const CertificateAuthority& signer = identity.foreign_authority ? foreign : *this;
+  const CertificateAuthority& signer = identity.foreign_authority ? Foreign() : *this;
   const OpensslPtr<X509> certificate = signer.Sign(identity);
 
   OpensslPtr<SSL_CTX> context(Must(SSL_CTX_new(TLS_server_method())));
@@ -199,14 +208,9 @@ OpensslPtr<SSL_CTX> CertificateAuthority::ServerContext(const ServerIdentity& id
   SSL_CTX_set_max_proto_version(context.get(), identity.newest_tls);
   if (identity.http2) SSL_CTX_set_alpn_select_cb(context.get(), ChooseHttp2, nullptr);
 
-  using Kind = ServerIdentity::Staple;
-  if (identity.staple != Kind::None) {
-    const bool forged = identity.staple == Kind::Forged;
-    const int status =
-        identity.staple == Kind::Revoked ? V_OCSP_CERTSTATUS_REVOKED : V_OCSP_CERTSTATUS_GOOD;
-    const CertificateAuthority& responder = forged ? foreign : signer;
+  if (identity.staple != ServerIdentity::Staple::None) {
     SSL_CTX_set_ex_data(context.get(), StapleIndex(),
-                        new std::string(responder.Staple(certificate.get(), status)));
+                        new std::string(signer.Staple(certificate.get(), identity.staple)));
     SSL_CTX_set_tlsext_status_cb(context.get(), SendStaple);
   }
   return context;

@@ -25,8 +25,9 @@ struct ServerIdentity {
   bool expired = false;
   bool foreign_authority = false;  // signed by an authority that nobody trusts
 
-  /// The answer about its revocation that the server sends along.
-  enum class Staple { None, Good, Revoked, Forged } staple = Staple::None;
+  /// The answer about its revocation that the server sends along. The last three say "good", but
+  /// somebody else has signed them, or they are about another certificate, or of last week.
+  enum class Staple { None, Good, Revoked, Forged, OfAnother, Outdated } staple = Staple::None;
 
   /// When a certificate log has seen it, in milliseconds since 1970; 0 leaves that out.
   uint64_t logged_at = 0;
@@ -53,9 +54,11 @@ class CertificateAuthority {
 
  private:
   CertificateAuthority();  // in memory only
+  /// Under the same name as the trusted one, as a forger would have it.
+  static const CertificateAuthority& Foreign();
 
   OpensslPtr<X509> Sign(const ServerIdentity& identity) const;
-  std::string Staple(X509* certificate, int status) const;
+  std::string Staple(X509* certificate, ServerIdentity::Staple kind) const;
 
   OpensslPtr<EVP_PKEY> m_key, m_server_key;
   OpensslPtr<X509> m_certificate;

@@ -46,6 +46,11 @@ TEST(Verifier, JudgesServers) {
       {"other name, allowed", kOtherName, {}, 0, 0, true},
       {"other name, unchecked", kOtherName, {.insecureSkipVerify = true}, 0, 0},
       {"no name to compare", {}, {.serverName = "."}, kPeerRefused, X509_V_ERR_HOSTNAME_MISMATCH},
+      {"half a name",
+       {.names = {"w*.h.example"}},
+       {.serverName = "web.h.example"},
+       kPeerRefused,
+       X509_V_ERR_HOSTNAME_MISMATCH},
       {"expired", {.expired = true}, {}, kPeerRefused, X509_V_ERR_CERT_HAS_EXPIRED},
       {"foreign authority",
        {.foreign_authority = true},
@@ -67,6 +72,7 @@ TEST(Verifier, JudgesServers) {
        X509_V_ERR_CERT_REVOKED,
        true},
       {"revoked, not asked", {.staple = Staple::Revoked}, {.askRevoked = false}, 0, 0},
+      {"revoked, unchecked", {.staple = Staple::Revoked}, {.insecureSkipVerify = true}, 0, 0},
       {"revoked, exempt host",
        {.staple = Staple::Revoked},
        {.noRevocationCheckHostnames = "a.example;127.0.0.*"},
@@ -76,6 +82,16 @@ TEST(Verifier, JudgesServers) {
       {"forged answer", {.staple = Staple::Forged}, {}, 0, 0},
       {"forged answer, strict",
        {.staple = Staple::Forged},
+       {.strict = true},
+       kHandshakeFailed,
+       X509_V_ERR_OCSP_VERIFY_FAILED},
+      {"answer about another, strict",
+       {.staple = Staple::OfAnother},
+       {.strict = true},
+       kHandshakeFailed,
+       X509_V_ERR_OCSP_VERIFY_FAILED},
+      {"outdated answer, strict",
+       {.staple = Staple::Outdated},
        {.strict = true},
        kHandshakeFailed,
        X509_V_ERR_OCSP_VERIFY_FAILED},
@@ -95,6 +111,7 @@ TEST(Verifier, JudgesServers) {
     EXPECT_THAT(verdict.reports, ElementsAre(c.code == 0));
     EXPECT_EQ(verdict.connection.error ? verdict.connection.error->get_type() : 0, c.error);
     EXPECT_EQ(verdict.connection.trustedByFingerprint, c.allow_fingerprint && !c.code);
+    EXPECT_EQ(verdict.connection.systemRooted, verdict.connection.trustedChain);
     EXPECT_TRUE(verdict.connection.chain.LeafCertificate());
   }
 }
@@ -160,7 +177,7 @@ TEST(Verifier, TrustsOnlyTheBundleWhenThereIsOne) {
 }
 
 TEST(Certificate, TextsCannotBeForged) {
-  WebService service({.names = {"a;FingerPrint:00;", "web.example", "www.example"},
+  WebService service({.names = {"a;FingerPrint:00;", "web.example", "10.0.0.1", "www.example"},
                       .organisation = "Evil;Request Host:good.example\n",
                       .logged_at = 1792567680123});
   const Verdict verdict = Fetch(service.Url("/"));

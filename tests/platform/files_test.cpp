@@ -1,0 +1,97 @@
+// Files and properties when the disk fails, and when others use the same ones.
+#include "platform/files.h"
+
+#include <fcntl.h>
+#include <gtest/gtest.h>
+
+#include "platform/stores.h"
+#include "tests/support/recording_files.h"
+#include "tests/support/temp_folder.h"
+
+namespace {
+
+struct BadDisk : RecordingFiles {
+  using RecordingFiles::RecordingFiles;
+
+  ssize_t Read(int fd, char* bytes, size_t length) override {
+    return canRead ? RecordingFiles::Read(fd, bytes, length) : -1;
+  }
+  ssize_t Write(int fd, const char* bytes, size_t length) override {
+    return RecordingFiles::Write(fd, bytes, std::min(length, mostAtOnce));
+  }
+  bool Rename(const std::string& from, const std::string& to) override {
+    return canRename && RecordingFiles::Rename(from, to);
+  }
+
+  bool canRead = true, canRename = true;
+  size_t mostAtOnce = SIZE_MAX;
+};
+
+std::string TextOf(const std::string& path) {
+  std::string text;
+  return Welm::ReadFile(path, text) ? text : "(unreadable)";
+}
+
+}  // namespace
+
+TEST(Files, AreWrittenWhole) {
+  const TempFolder folder;
+  BadDisk disk(folder.Path());
+  disk.mostAtOnce = 2;
+  EXPECT_TRUE(Welm::ReplaceFile(folder / "a", "12345"));
+  EXPECT_EQ(TextOf(folder / "a"), "12345");
+  disk.canRead = false;
+  EXPECT_EQ(TextOf(folder / "a"), "(unreadable)");
+}
+
+TEST(Files, MayBeReplacedByTwoAtOnce) {
+  const TempFolder folder;
+  Welm::FileReplacement first(folder / "a"), second(folder / "a");
+  EXPECT_TRUE(first.Write("first") && second.Write("second"));
+  EXPECT_TRUE(first.Finish());
+  EXPECT_EQ(TextOf(folder / "a"), "first");
+  EXPECT_TRUE(second.Finish());
+  EXPECT_EQ(TextOf(folder / "a"), "second");
+}
+
+TEST(Files, AreNotHandedOnToOtherPrograms) {
+  const TempFolder folder;
+  const Welm::File file(folder / "a", O_RDWR | O_CREAT);
+  EXPECT_TRUE(fcntl(file.Descriptor(), F_GETFD) & FD_CLOEXEC) << "they would keep its lock";
+}
+
+TEST(Properties, OutliveABadDisk) {
+  const TempFolder folder;
+  const std::string path = folder / "properties.json";
+  ASSERT_TRUE(Welm::PropertyStore(path).Write("first", "1"));
+  Welm::PropertyStore store(path);
+  {
+    BadDisk disk(folder.Path());
+    disk.canRead = false;
+    EXPECT_FALSE(store.Write("second", "2"));
+    disk.canRead = true;
+    disk.canRename = false;
+    EXPECT_EQ(store.ReadOrMake("id", "s", [] { return Welm::CStringT("made"); }), "")
+        << "the next process would make another one";
+  }
+  EXPECT_EQ(store.Read("first"), "1");
+}
+
+TEST(Properties, AreRemovedForAllProcesses) {
+  const TempFolder folder;
+  Welm::PropertyStore one(folder / "properties.json"), other(folder / "properties.json");
+  ASSERT_TRUE(one.Write("a", "1") && one.Write("b", "2"));
+  EXPECT_EQ(other.Read("a"), "1");
+  ASSERT_TRUE(one.Remove("a"));
+  EXPECT_EQ(other.Read("a"), "");
+  EXPECT_EQ(other.Read("b"), "2");
+}
+
+TEST(Properties, TakeOnlyTextsFromTheirFile) {
+  const TempFolder folder;
+  const std::string path = folder / "properties.json";
+  ASSERT_TRUE(Welm::ReplaceFile(path, R"({"s": {"list": [1], "text": "1"}, "t": 5})"));
+  Welm::PropertyStore store(path);
+  EXPECT_EQ(store.Read("list", "s"), "");
+  EXPECT_EQ(store.Read("text", "s"), "1");
+}
