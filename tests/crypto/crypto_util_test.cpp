@@ -6,6 +6,7 @@
 #include "crypto/encodings.h"
 #include "tests/crypto/openssl_command.h"
 #include "tests/support/freed_memory.h"
+#include "tests/support/temp_folder.h"
 
 using NV_webservice::QuroCryptoUtilImp;
 using Welm::CStringT;
@@ -24,6 +25,7 @@ class CryptoUtil : public testing::Test {
       return "(false)";
     }
     const std::string bytes(buffer, length);
+    EXPECT_EQ(buffer[length], '\0') << "hosts read it as a text";
     m_util.FreeBuffer(buffer);
     return bytes;
   }
@@ -155,6 +157,33 @@ TEST_F(CryptoUtil, ProtectionNeedsItsKey) {
   EXPECT_EQ(m_util.GetKeyFingerprint(), fingerprint);
 }
 
+TEST_F(CryptoUtil, FilesOfTheHost) {
+  const TempFolder folder;
+  const std::string key = Counting(32), text(300'000, 'x');
+  auto* const writer =
+      m_util.MakeEncAndWrite2FileStream({folder / "file"}, key, 1000, EncryptAlg::Cbc, 0);
+  ASSERT_TRUE(writer && writer->Write(text.data(), text.size(), 1, 1));
+  m_util.FreeEncAndWrite2FileStream(writer);  // it is whole now
+
+  std::string read(text.size() + 1, 0);
+  auto* const reader =
+      m_util.MakeReadFileAndDecStream(folder / "file", key, 1000, EncryptAlg::Cbc, 0);
+  ASSERT_TRUE(reader);
+  EXPECT_EQ(reader->Read(read.data(), read.size(), 1), int64_t(text.size()));
+  EXPECT_TRUE(read.starts_with(text));
+  m_util.FreeReadFileAndDecStream(reader);
+
+  CStringT digest;
+  bool isCancelled = false;
+  const auto hash = [&] {
+    const auto ask = [](void* cancelled) { return *static_cast<bool*>(cancelled); };
+    return m_util.DoSha256FileInteractive(folder / "file", digest, ask, &isCancelled);
+  };
+  EXPECT_TRUE(hash());
+  isCancelled = true;
+  EXPECT_FALSE(hash());
+}
+
 TEST_F(CryptoUtil, CiphersAndHashes) {
   CStringT key, iv, encrypted, text, digest, sameDigest;
   ASSERT_TRUE(m_util.GenerateAES256KeyAndIv(key, iv));
@@ -181,6 +210,8 @@ TEST_F(CryptoUtil, CiphersAndHashes) {
   m_util.HmacSha256(crypto::Sha256(longKey), "message", sameDigest);
   EXPECT_EQ(digest, sameDigest);
   EXPECT_FALSE(m_util.HmacSha256("", "message", digest));
+
+  EXPECT_EQ(m_util.MaskSensitiveInfo("token"), "***");
 
   EXPECT_TRUE(m_util.Base64BinGUIDToUUID(crypto::ToBase64(Counting(16)), text));
   EXPECT_EQ(text, "00010203-0405-0607-0809-0a0b0c0d0e0f");

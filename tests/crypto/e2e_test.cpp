@@ -269,4 +269,7 @@ TEST_F(E2E, DataForAGroup) {
 
   info.groupKind = 2;
   EXPECT_FALSE(m_alices.EncryptAndSignE2EData(info, both));
+  info = ForGroup(AlicesItem());
+  info.groupTag.clear();
+  EXPECT_FALSE(m_alices.EncryptAndSignE2EData(info, both));
 }

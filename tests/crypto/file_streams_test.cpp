@@ -66,7 +66,8 @@ TEST(EncryptedUpload, TheCommandReadsIt) {
   OpensslCommand openssl;
   openssl.Put("plain", Counting(1000));
   crypto::WelmEncFileStream upload;
-  ASSERT_TRUE(upload.InitWith(EncryptAlg::Cbc, kKey, kIv, 256, openssl.Path("plain")));
+  constexpr int kNoBlockSize = 0;
+  ASSERT_TRUE(upload.InitWith(EncryptAlg::Cbc, kKey, kIv, kNoBlockSize, openssl.Path("plain")));
   openssl.Put("sent", ReadAll([&](char* to, size_t count) { return upload.Read(to, count); }));
   ASSERT_TRUE(openssl.Run("enc -d -aes-256-cbc -in sent -out read -K " + crypto::ToHex(kKey) +
                           " -iv " + crypto::ToHex(kIv)))

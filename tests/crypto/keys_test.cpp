@@ -64,6 +64,7 @@ TEST_F(Keys, SignaturesBothWays) {
     }
 
     CStringT made;
+    EXPECT_EQ(m_util.SignData("data", m_openssl.Get("key.der"), 1, made), c.kind == 1);
     const bool canSign = c.kind != 3;
     ASSERT_EQ(m_util.SignData("signed data", m_openssl.Get("key.der"), c.kind, made), canSign);
     if (!canSign) continue;
@@ -132,7 +133,9 @@ TEST_F(Keys, IssuedCertificates) {
       authority.key, kPassPhrase,
       "-----BEGIN CERTIFICATE REQUEST-----\n" + changed + "\n-----END CERTIFICATE REQUEST-----\n",
       authority.certificate, issued));
-  EXPECT_FALSE(m_util.SignCSR(authority.key, "wrong", request, authority.certificate, issued));
+  for (const CStringT& wrong : {CStringT("wrong"), CStringT(5000, 'x')}) {
+    EXPECT_FALSE(m_util.SignCSR(authority.key, wrong, request, authority.certificate, issued));
+  }
 }
 
 TEST_F(Keys, CertificatesAndKeysOfTheCommand) {

@@ -55,6 +55,9 @@ TEST_F(Peer, CertificatesAreChecked) {
       trusting.DerivePeerSharedSecret(Person(otherName, "bob@x").certificate, "bob@x", m_secret))
       << "trusted, but for something else";
 
+  Welm::SetDeploymentForTesting(std::string(R"({"peer_certificates": {"issuer": ")") + kIssuer +
+                                "\"}}");
+  EXPECT_TRUE(Accepts(m_bob.certificate, "bob@x")) << "there is but one cloud";
   Welm::SetDeploymentForTesting("{}");
   EXPECT_FALSE(Accepts(m_bob.certificate, "bob@x")) << "nobody is expected";
 }

@@ -3,11 +3,11 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
-#include <filesystem>
 #include <thread>
 
 #include "platform/files.h"
 #include "platform/host.h"
+#include "tests/support/bad_disk.h"
 #include "tests/support/temp_folder.h"
 
 using crypto::DecryptStored;
@@ -62,10 +62,10 @@ TEST_F(StoredText, NothingIsStoredWithoutADataFolder) {
 
 TEST_F(StoredText, AKeyThatCannotBeReadIsNotReplaced) {
   const CStringT stored = EncryptStored("text");
-  std::filesystem::rename(m_key, m_key + ".old");
-  std::filesystem::create_directory(m_key);  // can be opened, but not read
-  EXPECT_EQ(EncryptStored("other"), "");
-  std::filesystem::remove(m_key);
-  std::filesystem::rename(m_key + ".old", m_key);
+  for (bool BadDisk::*ability : {&BadDisk::canOpen, &BadDisk::canRead}) {
+    BadDisk disk(m_folder.Path());
+    disk.*ability = false;
+    EXPECT_EQ(EncryptStored("other"), "");
+  }
   EXPECT_EQ(DecryptStored(stored), "text");
 }

@@ -5,27 +5,10 @@
 #include <gtest/gtest.h>
 
 #include "platform/stores.h"
-#include "tests/support/recording_files.h"
+#include "tests/support/bad_disk.h"
 #include "tests/support/temp_folder.h"
 
 namespace {
-
-struct BadDisk : RecordingFiles {
-  using RecordingFiles::RecordingFiles;
-
-  ssize_t Read(int fd, char* bytes, size_t length) override {
-    return canRead ? RecordingFiles::Read(fd, bytes, length) : -1;
-  }
-  ssize_t Write(int fd, const char* bytes, size_t length) override {
-    return RecordingFiles::Write(fd, bytes, std::min(length, mostAtOnce));
-  }
-  bool Rename(const std::string& from, const std::string& to) override {
-    return canRename && RecordingFiles::Rename(from, to);
-  }
-
-  bool canRead = true, canRename = true;
-  size_t mostAtOnce = SIZE_MAX;
-};
 
 std::string TextOf(const std::string& path) {
   std::string text;
