@@ -136,13 +136,11 @@ class Judge {
   }
 
   void Finish(const SSL* connection) {
-    // What comes later, a new session ticket for instance, ends like a handshake, too.
-    if (m_finished) return;
-    m_finished = true;
     if (SSL_session_reused(connection)) RecallSession(connection);
     m_status->handshakeComplete = true;
     if (m_listener) m_listener->OnVerifyComplete(true);
-    // Should the server ask for another handshake, it is judged as well, but concerns nobody.
+    // A new session ticket ends like a handshake, and the server may ask for another one. That is
+    // judged as well, but concerns nobody.
     m_status = std::make_shared<ConnStatus>();
     m_listener.reset();
   }
@@ -175,7 +173,6 @@ class Judge {
   const TLSConfig m_config;
   std::shared_ptr<ConnStatus> m_status;
   std::shared_ptr<IVerifyListener> m_listener;
-  bool m_finished = false;
 };
 
 int JudgeIndex() {

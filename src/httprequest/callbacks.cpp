@@ -20,15 +20,12 @@ size_t CNVCUrlRequest::my_head_data_callback(char* data, size_t size, size_t cou
   auto* self = static_cast<CNVCUrlRequest*>(request);
   const size_t length = size * count;
   const std::string_view line = Trimmed({data, length});
-  if (const int32_t status = StatusOf(line)) {
-    self->m_interim = status < 200;
-    if (!self->m_interim && !self->BeginAnswer()) return 0;
-  }
-  if (!self->m_interim && !line.empty()) self->m_reply.headerLines.emplace_back(line);
+  if (StatusOf(line) && !self->BeginAnswer()) return 0;
+  if (!line.empty()) self->m_reply.headerLines.emplace_back(line);
   return length;
 }
 
-/// What came before belongs to a redirect or to the proxy.
+/// What came before belongs to a redirect, to the proxy or to an interim answer.
 bool CNVCUrlRequest::BeginAnswer() {
   m_reply.headerLines.clear();
   return !m_body || m_body->Restart();

@@ -158,7 +158,6 @@ bool CNVCUrlRequest::BeforeEmitRequest() {
   if (!isNew) ConfigureTLS();
   m_proxy.Apply(handle, m_info);
   m_requestLeft = false;
-  m_interim = false;
   m_reply.headerLines.clear();
 
   curl_easy_setopt(handle, CURLOPT_URL, m_info.url.c_str());

@@ -181,7 +181,6 @@ class CNVCUrlRequest {
   bool m_handedOver = false;
   bool m_callerWaits = false;
   bool m_requestLeft = false;  // in the current attempt, the request has begun to leave
-  bool m_interim = false;      // headers of a 1xx answer are arriving
   char m_errorText[CURL_ERROR_SIZE] = {};
 
   std::atomic<bool> m_closeWished = false;

@@ -101,7 +101,7 @@ TEST_F(Form, TakesParamsBesideUploadFilesOnlyWhenAsked) {
 }
 
 TEST_F(Form, IsSentWholeAgainAfterARedirect) {
-  web.On("/up", {.status = 307, .headers = {"Location: /there"}});
+  web.On("/up", {.status = 302, .headers = {"Location: /there"}});
   web.On("/there", ScriptedReply{});
   const std::string text(500'000, 'y');
   request.AddFormFile("doc", WriteFile(folder / "a", text), "text/plain");

@@ -66,14 +66,35 @@ struct ProxyTest : testing::Test {
 };
 
 TEST_F(ProxyTest, TheNextOneIsTakenWhenOneIsDead) {
+  for (const int32_t type : {kHttpProxy, kHttpsProxy}) {
+    ScriptedProxy proxy({}, {.names = {"localhost"}});
+    Provider provider({Proxy(kNobody), {type, "localhost", proxy.Port(), "", ""}});
+    Engine engine(&provider);
+    CHttpRequest request(7, web.Url("/a"), kPost);
+    ASSERT_TRUE(engine.Run(request));
+    EXPECT_EQ(request.GetHttpStatus(), 200);
+    EXPECT_EQ(proxy.Requests().size(), 1u) << type;
+  }
+  EXPECT_EQ(web.Requests().size(), 2u);
+}
+
+TEST_F(ProxyTest, WhatMayHaveArrivedIsNotPostedAgain) {
+  std::atomic<int> received = 0;
+  LoopbackServer server({}, [&](Stream& stream) {
+    ReceivedRequest request;
+    if (RequestReader(stream).Next(request)) ++received;  // and there is no answer
+  });
   ScriptedProxy proxy;
-  Provider provider({Proxy(kNobody), Proxy(proxy.Port())});
-  Engine engine(&provider);
-  CHttpRequest request(7, web.Url("/a"), kPost);
-  ASSERT_TRUE(engine.Run(request));
-  EXPECT_EQ(request.GetHttpStatus(), 200);
-  EXPECT_EQ(proxy.Requests().size(), 1u);
-  EXPECT_EQ(web.Requests().size(), 1u);
+  for (const ProxyRoute route : {kProxiesFound, kDetectionRunning}) {
+    received = 0;
+    Provider provider({Proxy(proxy.Port())});
+    provider.route = route;
+    Engine engine(&provider);
+    CHttpRequest request(7, "https://127.0.0.1:" + std::to_string(server.Port()) + "/a", kPost);
+    ASSERT_TRUE(engine.Run(request));
+    EXPECT_EQ(request.GetHttpStatus(), 0);
+    EXPECT_EQ(received, 1) << route;
+  }
 }
 
 TEST_F(ProxyTest, WithoutALivingProxyTheRequestGoesDirectly) {
@@ -190,6 +211,11 @@ TEST_F(ProxyTest, WhatTheServerRefusesIsNoAffairOfTheProxy) {
     EXPECT_EQ(request.GetHttpStatus(), status);
     EXPECT_EQ(web.Requests().size(), before + 1);
   }
+  // A proxy that can read what passes is asked for nothing either when the server wants a token.
+  web.On("/no", {.status = 401, .headers = {"WWW-Authenticate: Bearer"}});
+  CHttpRequest readable(7, "http://127.0.0.1:" + std::to_string(web.Port()) + "/no", kGet);
+  ASSERT_TRUE(engine.Run(readable));
+  EXPECT_EQ(readable.GetHttpStatus(), 401);
   EXPECT_EQ(provider.prompts, 0);
 }
 

@@ -61,6 +61,7 @@ TEST_F(Tls, ARevokedCertificateIsToldFromAWrongOne) {
   request.ConfigureTLS({});
   EXPECT_FALSE(request.PerformSync());
   EXPECT_EQ(ResultOf(request), kRevoked);
+  EXPECT_TRUE(request.GetCertInfo().starts_with("FingerPrint:"));
 }
 
 TEST_F(Tls, ACheckedRequestSharesNoUncheckedConnection) {

@@ -165,6 +165,16 @@ TEST(Transfer, OnlyTheLastAnswerOfARedirectCounts) {
   EXPECT_TRUE(request.GetResponseHeader("X-New", value));
 }
 
+TEST(Transfer, ARedirectToItselfEnds) {
+  WebService web;
+  web.On("/a", {.status = 302, .headers = {"Location: /a"}});
+  Engine engine;
+  CHttpRequest request(7, web.Url("/a"), kGet);
+  ASSERT_TRUE(engine.Run(request));
+  EXPECT_EQ(request.GetCurlCode(), 47);
+  EXPECT_EQ(web.Requests().size(), 6u);
+}
+
 TEST(Transfer, ALinkCanNotReadALocalFile) {
   WebService web;
   web.On("/a", {.status = 302, .headers = {"Location: file:///etc/hostname"}});
@@ -303,6 +313,15 @@ TEST(Transfer, ADelayIsCountedFromTheMakingOfTheRequest) {
   EXPECT_FALSE(request.IsDelayed());
   EXPECT_EQ(request.m_createdAt.ToTimeTInMS(), now.ToTimeTInMS());
   Welm::Time::SetClockForTesting({});
+}
+
+TEST(Transfer, AnAbortedRequestSendsNothing) {
+  WebService web;
+  Engine engine;
+  CHttpRequest request(7, web.Url("/a"), kPost);
+  request.MarkAborted(1);
+  ASSERT_TRUE(engine.Run(request));
+  EXPECT_TRUE(web.Requests().empty());
 }
 
 /// Lets the first one through that asks.
