@@ -139,8 +139,7 @@ class Judge {
     if (SSL_session_reused(connection)) RecallSession(connection);
     m_status->handshakeComplete = true;
     if (m_listener) m_listener->OnVerifyComplete(true);
-    // A new session ticket ends like a handshake, and the server may ask for another one. That is
-    // judged as well, but concerns nobody.
+    // Should the server ask for another handshake, it is judged as well, but concerns nobody.
     m_status = std::make_shared<ConnStatus>();
     m_listener.reset();
   }

@@ -4,6 +4,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <set>
 
 #include "crypto/core/ciphers.h"
 #include "crypto/core/gzip.h"
@@ -11,6 +12,7 @@
 #include "crypto/crypto_util_imp.h"
 #include "platform/time.h"
 #include "tests/httprequest/engine.h"
+#include "tests/support/bad_disk.h"
 #include "tests/support/file_server.h"
 #include "tests/support/web_service.h"
 
@@ -56,7 +58,7 @@ TEST_F(Download, BringsAFileInPlaceAndItsHash) {
   WriteFile(target, "old");
   for (const bool tls : {true, false}) {
     CHttpRequest request(96, server.Url("a", tls), target, 0);
-    request.EnableGzip({.sha256 = 1});
+    request.EnableGzip({.gzip = 1, .sha256 = 1});  // which the server may leave aside
     ASSERT_TRUE(engine.Run(request));
     EXPECT_EQ(request.GetHttpStatus(), 200);
     EXPECT_TRUE(request.IsDownloadComplete());
@@ -93,6 +95,19 @@ TEST_F(Download, UnpacksAndNamesWhatTheServerSends) {
   EXPECT_EQ(request.GetDownloadSha256(), crypto::ToHex(crypto::Sha256(bytes)));
   EXPECT_EQ(FileText(folder / "photo.png"), bytes);
   EXPECT_THAT(Names(), ElementsAre("photo.png"));
+
+  WebService web;
+  packed[packed.size() - 5] ^= 1;  // in the check sum
+  web.On("/damaged", {.headers = {"Content-Encoding: gzip"}, .body = packed});
+  web.On("/page", {.headers = {"Content-Type: text/html; charset=UTF-8"}, .body = "page"});
+  CHttpRequest damaged(96, web.Url("/damaged"), folder / "damaged", 0);
+  CHttpRequest page(96, web.Url("/page"), folder / "page", 0);
+  for (CHttpRequest* each : {&damaged, &page}) {
+    each->EnableGzip({.gzip = 1, .extensionFromContentType = 1});
+    ASSERT_TRUE(engine.Run(*each));
+  }
+  EXPECT_FALSE(damaged.IsDownloadComplete());
+  EXPECT_EQ(page.GetDownloadFilePath(), folder / "page.html");
 }
 
 TEST_F(Download, KeepsOnlyTheLastAnswersBody) {
@@ -150,25 +165,68 @@ TEST_F(Download, ThatFindsItsPlaceTakenKeepsTheBytes) {
   EXPECT_EQ(nowhere.GetErrorCode(), 100023200);
 }
 
+TEST_F(Download, ThatFindsNoRoomIsNoSuccess) {
+  WebService web;
+  web.On("/a", {.body = "bytes"});
+  WriteFile(target, "old");
+  BadDisk disk(folder.Path());
+  disk.mostAtOnce = 0;
+  CHttpRequest request(96, web.Url("/a"), target, 0);
+  ASSERT_TRUE(engine.Run(request));
+  EXPECT_EQ(request.GetErrorCode(), 100023200);
+  EXPECT_FALSE(request.IsDownloadComplete());
+  EXPECT_EQ(FileText(target), "old");
+}
+
+/// A file that travels under this key.
+const std::string kKey(32, 'k'), kIv(16, 'i');
+HttpFormItem Encrypted(const std::string& place) {
+  static NV_webservice::QuroCryptoUtilImp crypto;
+  HttpFormItem item;
+  item.crypto = &crypto;
+  item.key = kKey;
+  item.iv = kIv;
+  item.path = place;
+  item.algorithm = 1;
+  return item;
+}
+
+std::string Encrypt(const std::string& plain) {
+  std::string encrypted;
+  const auto* const cipher = crypto::Aes256(Welm::EncryptAlg::Cbc);
+  EXPECT_TRUE(crypto::Encrypt(cipher, kKey, kIv, plain, encrypted));
+  return encrypted;
+}
+
+TEST_F(Download, IsWholeOrNotThereAfterAPowerCut) {
+  WebService web;
+  web.On("/plain", {.body = "bytes"});
+  web.On("/encrypted", {.body = Encrypt("bytes")});
+  for (const std::string path : {"/plain", "/encrypted"}) {
+    const RecordingFiles files(folder.Path());
+    CHttpRequest request(96, web.Url(path), target, 0);
+    if (path == "/encrypted") request.AddFormItem(Encrypted(target));
+    ASSERT_TRUE(engine.Run(request));
+    std::set<std::string> found;
+    files.AtEveryPowerCut([&](const std::string& rebuilt) {
+      const bool exists = std::filesystem::exists(rebuilt + "/report.pdf");
+      found.insert(exists ? FileText(rebuilt + "/report.pdf") : "none");
+    });
+    EXPECT_THAT(found, ElementsAre("bytes", "none")) << path;
+    std::filesystem::remove(target);
+  }
+}
+
 TEST_F(Download, OfAnEncryptedFileGivesItsPlainBytesOrNothing) {
   WebService web;
-  const std::string key(32, 'k'), iv(16, 'i'), plain = Random(400'000);
-  std::string encrypted;
-  ASSERT_TRUE(crypto::Encrypt(crypto::Aes256(Welm::EncryptAlg::Cbc), key, iv, plain, encrypted));
+  const std::string plain = Random(400'000), encrypted = Encrypt(plain);
   web.On("/a", {.body = encrypted});
   web.On("/forged", {.body = encrypted.substr(0, encrypted.size() - 5)});
 
-  NV_webservice::QuroCryptoUtilImp crypto;
   for (const std::string path : {"/a", "/forged"}) {
     const std::string place = folder / path.substr(1);
-    HttpFormItem item;
-    item.crypto = &crypto;
-    item.key = key;
-    item.iv = iv;
-    item.path = place;
-    item.algorithm = 1;
     CHttpRequest request(96, web.Url(path), place, 0);
-    ASSERT_TRUE(request.AddFormItem(item));
+    ASSERT_TRUE(request.AddFormItem(Encrypted(place)));
     ASSERT_TRUE(engine.Run(request));
     EXPECT_EQ(request.IsDownloadComplete(), path == "/a");
     EXPECT_EQ(request.GetErrorCode(), path == "/a" ? 100000200 : 100023200);

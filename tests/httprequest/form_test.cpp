@@ -114,6 +114,19 @@ TEST_F(Form, IsSentWholeAgainAfterARedirect) {
   EXPECT_EQ(second.at(1).value, first.at(1).value);
 }
 
+TEST_F(Form, EndsWhenAFileHasBecomeShorter) {
+  const std::string path = WriteFile(folder / "a", std::string(500'000, 'y'));
+  web.On("/up", [&](const ReceivedRequest&) {
+    std::filesystem::resize_file(path, 100);
+    return ScriptedReply{.status = 302, .headers = {"Location: /there"}};
+  });
+  request.AddFormFile("doc", path, "text/plain");
+  request.AddParam("a", "1");
+  ASSERT_TRUE(engine.Run(request));
+  EXPECT_EQ(request.GetCurlCode(), CURLE_ABORTED_BY_CALLBACK);
+  EXPECT_TRUE(web.Requests("/there").empty());
+}
+
 TEST_F(Form, IsCompleteWhenAnotherPerformsTheHandle) {
   web.On("/up", ScriptedReply{});
   request.AddFormItem(Encrypted(WriteFile(folder / "a", "text"), 1));

@@ -2,8 +2,10 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "platform/files.h"
 #include "tests/httprequest/engine.h"
 #include "tests/support/scripted_proxy.h"
+#include "tests/support/temp_folder.h"
 #include "tests/support/web_service.h"
 
 namespace {
@@ -155,6 +157,14 @@ TEST_F(ProxyTest, NewerStoredLoginsAreUsedWithoutAsking) {
   CHttpRequest request(7, web.Url("/a"), kGet);
   ASSERT_TRUE(engine.Run(request));
   EXPECT_EQ(request.GetHttpStatus(), 200);
+
+  const TempFolder folder;
+  CHttpRequest download(96, "http://127.0.0.1:" + std::to_string(web.Port()) + "/a", folder / "a",
+                        0);
+  ASSERT_TRUE(engine.Run(download));
+  std::string text;
+  EXPECT_TRUE(Welm::ReadFile(folder / "a", text));
+  EXPECT_EQ(text, "hello") << "and nothing that the proxy has said before";
   EXPECT_EQ(provider.prompts, 0);
 }
 

@@ -6,6 +6,7 @@
 
 #include "tests/httprequest/engine.h"
 #include "tests/support/scripted_proxy.h"
+#include "tests/support/temp_folder.h"
 #include "tests/support/web_service.h"
 
 namespace {
@@ -62,6 +63,18 @@ TEST_F(Tls, ARevokedCertificateIsToldFromAWrongOne) {
   EXPECT_FALSE(request.PerformSync());
   EXPECT_EQ(ResultOf(request), kRevoked);
   EXPECT_TRUE(request.GetCertInfo().starts_with("FingerPrint:"));
+}
+
+TEST_F(Tls, OnlyDownloadsPutUpWithAnUnclearState) {
+  const TempFolder folder;
+  WebService unclear({.staple = ServerIdentity::Staple::Forged});
+  CHttpRequest request(7, unclear.Url("/"), kGet), download(96, unclear.Url("/"), folder / "a", 0);
+  for (CHttpRequest* each : {&request, &download}) {
+    each->ConfigureTLS({.strict = 1});
+    each->PerformSync();
+  }
+  EXPECT_EQ(ResultOf(request), kRevoked);
+  EXPECT_EQ(ResultOf(download), kNotFound);
 }
 
 TEST_F(Tls, ACheckedRequestSharesNoUncheckedConnection) {

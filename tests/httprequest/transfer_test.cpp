@@ -222,8 +222,11 @@ TEST(Transfer, CookiesFollowARedirectOnlyAmongTheProductsServers) {
     CHttpRequest request(7, "https://web.example:" + port + path, kGet);
     request.AddResolveEntry("web.example:" + port + ":127.0.0.1");
     request.AddCookie("key", "1");
+    request.AddBearerAuthorization("token");
     ASSERT_TRUE(engine.Run(request));
     EXPECT_EQ(request.GetHttpStatus(), 200);
+    EXPECT_EQ(web.Requests(path)[0].Header("Authorization"), "Bearer token");
+    EXPECT_EQ(web.Requests("/end").back().Header("Authorization"), "");
   }
   EXPECT_EQ(web.Requests("/far")[0].Header("Cookie"), "key=1;");
   EXPECT_EQ(web.Requests("/end")[0].Header("Cookie"), "key=1;");

@@ -56,6 +56,7 @@ void ScriptedProxy::Serve(Stream& client) {
     ScriptedReply reply{.status = script.refusal, .silent = script.silent};
     if (!welcome) {
       reply.status = 407;
+      reply.body = "Who are you?";
       for (const auto& offer : script.challenges) {
         reply.headers.push_back("Proxy-Authenticate: " + offer);
       }
