@@ -59,7 +59,10 @@ TEST_F(Form, CarriesAllKindsOfPartsAndTheirHashes) {
   request.AddFormFile("doc", plain, "text/x-own");
   request.AddFormBuffer("pic", "C:\\pictures\\p.png", "image/png", "12345", 5);
   request.AddFormItem(Encrypted(plain, 1));
-  EXPECT_FALSE(request.AddFormFile("doc", plain, "text/plain\r\nX-Evil: 1"));
+  HttpFormItem evil = Encrypted(plain, 1);
+  evil.contentType = "text/plain\r\nX-Evil: 1";
+  EXPECT_FALSE(request.AddFormItem(evil));
+  EXPECT_FALSE(request.AddFormFile("doc", plain, evil.contentType));
   ASSERT_TRUE(engine.Run(request));
   EXPECT_EQ(request.GetHttpStatus(), 200);
 

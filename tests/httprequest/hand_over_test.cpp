@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "platform/files.h"
 #include "platform/host.h"
 #include "platform/stores.h"
 #include "tests/httprequest/engine.h"
@@ -36,7 +37,7 @@ class Library : public commuter::ITransferLibrary {
       session.sink->on_session_finished(&base, *ends, session.request);
     }
   }
-  void Shutdown() override {}
+  void Shutdown() override { isShutDown = true; }
 
   struct Session {
     commuter::commuter_sink_t* sink;
@@ -47,6 +48,7 @@ class Library : public commuter::ITransferLibrary {
   std::vector<std::pair<int32_t, int32_t>> limits;
   std::optional<int32_t> ends;
   bool refuses = false;
+  bool isShutDown = false;
   commuter::commuter_session_base base;
 };
 
@@ -144,6 +146,8 @@ TEST_F(HandOverTest, ResultsOfTheLibraryBecomeThoseOfTheRequest) {
   EXPECT_EQ(engine.finished.back(), &cancelled);
   EXPECT_EQ(cancelled.GetCloseReason(), 6);
   EXPECT_EQ(cancelled.GetHttpStatus(), 0);
+  engine.runner.reset();
+  EXPECT_TRUE(library.isShutDown) << "requests may be deleted now";
 }
 
 /// Knows a newer login than the one that was refused.
@@ -188,10 +192,12 @@ TEST_F(HandOverTest, ANewerProxyLoginReleasesTheTransfersThatWait) {
 TEST_F(HandOverTest, TheEnginePerformsWhatTheLibraryRefuses) {
   web.On("/x", {.body = "hello"});
   library.refuses = true;
-  CHttpRequest request(96, web.Url("/x"), kGet);
+  CHttpRequest request(96, web.Url("/x"), folder / "target", 1);
   request.EnableGzip({.keepPartialFile = 1});
   ASSERT_TRUE(engine.Run(request));
-  EXPECT_STREQ(request.GetResponseData(), "hello");
+  std::string text;
+  EXPECT_TRUE(Welm::ReadFile(folder / "target", text));
+  EXPECT_EQ(text, "hello");
 }
 
 TEST_F(HandOverTest, TheKeyIsKeptAndNeverInTheClear) {

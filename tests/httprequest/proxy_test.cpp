@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/files.h"
+#include "platform/settings.h"
 #include "tests/httprequest/engine.h"
 #include "tests/support/scripted_proxy.h"
 #include "tests/support/temp_folder.h"
@@ -112,7 +113,13 @@ TEST_F(ProxyTest, WithoutALivingProxyTheRequestGoesDirectly) {
   bound.SetConnectionPolicy(policy);
   ASSERT_TRUE(engine.Run(bound));
   EXPECT_EQ(bound.GetCurlCode(), 1);
-  EXPECT_EQ(web.Requests().size(), 1u) << "the second one must not go directly";
+  constexpr int kProxyMandatoryPolicy = 67;
+  Welm::SetPolicy(kProxyMandatoryPolicy, "true");
+  const auto again = request.Clone();
+  Welm::ClearPolicy(kProxyMandatoryPolicy);
+  ASSERT_TRUE(engine.Run(*again));
+  EXPECT_EQ(again->GetCurlCode(), 1);
+  EXPECT_EQ(web.Requests().size(), 1u) << "the others must not go directly";
 }
 
 TEST_F(ProxyTest, ARefusedLoginWaitsForTheUser) {
@@ -221,11 +228,20 @@ TEST_F(ProxyTest, WhatTheServerRefusesIsNoAffairOfTheProxy) {
     EXPECT_EQ(request.GetHttpStatus(), status);
     EXPECT_EQ(web.Requests().size(), before + 1);
   }
-  // A proxy that can read what passes is asked for nothing either when the server wants a token.
-  web.On("/no", {.status = 401, .headers = {"WWW-Authenticate: Bearer"}});
-  CHttpRequest readable(7, "http://127.0.0.1:" + std::to_string(web.Port()) + "/no", kGet);
-  ASSERT_TRUE(engine.Run(readable));
-  EXPECT_EQ(readable.GetHttpStatus(), 401);
+  // Nor when the proxy can read what passes.
+  const std::pair<const char*, ConnectionPolicy> cases[] = {
+      {"WWW-Authenticate: Bearer", {}},
+      {"WWW-Authenticate: Basic realm=\"x\"", ConnectionPolicy::ForBuilders()},
+  };
+  for (const auto& [challenge, policy] : cases) {
+    web.On("/no", {.status = 401, .headers = {challenge}});
+    const size_t before = web.Requests().size();
+    CHttpRequest request(7, "http://127.0.0.1:" + std::to_string(web.Port()) + "/no", kPost);
+    request.SetConnectionPolicy(policy);
+    ASSERT_TRUE(engine.Run(request));
+    EXPECT_EQ(request.GetHttpStatus(), 401);
+    EXPECT_EQ(web.Requests().size(), before + 1) << challenge;
+  }
   EXPECT_EQ(provider.prompts, 0);
 }
 

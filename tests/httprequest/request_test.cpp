@@ -42,6 +42,8 @@ TEST(Request, NothingThatGoesIntoAHeaderMayHoldALineBreak) {
   const size_t own = Lines(request).size();
   EXPECT_FALSE(request.AddHeader("A: 1\r\nB: 2"));
   EXPECT_FALSE(request.AddHeaderEx("A: 1\nB: 2", "A", "1", 0));
+  EXPECT_FALSE(request.AddProxyHeader("A: 1\r\nB: 2"));
+  EXPECT_FALSE(request.AddFormBuffer("a", "a.txt", "text/plain\r\nB: 2", "x", 1));
   EXPECT_FALSE(request.AddCookie("a", "1\r\nB: 2"));
   EXPECT_FALSE(request.AddBearerAuthorization("t\r\nB: 2"));
   request.SetUserAgent("a\r\nB: 2");
@@ -60,6 +62,8 @@ TEST(Request, ACloneKeepsAllThatWasSet) {
   request.AddBearerAuthorization("token");
   request.SetSessionKey("key");
   request.SetTrackingID("track");
+  request.SetDelay(500);
+  request.m_abortOnGiveUp = 1;
   request.SetProxy("proxy.example:443");
   request.AddResolveEntry("h.example:443:127.0.0.1");
   request.SetReply({.status = 500, .body = "broken"});
@@ -73,6 +77,8 @@ TEST(Request, ACloneKeepsAllThatWasSet) {
   EXPECT_EQ(second->GetRequestInfo().bearer.View(), "token");
   EXPECT_EQ(second->GetSessionKey().View(), "key");
   EXPECT_EQ(second->GetTrackingID(), "track");
+  EXPECT_EQ(second->GetDelay(), 500);
+  EXPECT_TRUE(second->m_abortOnGiveUp);
   EXPECT_EQ(second->GetRequestInfo().explicitProxy, "proxy.example:443");
   EXPECT_EQ(second->GetRequestInfo().resolveEntry, "h.example:443:127.0.0.1");
   EXPECT_EQ(second->GetHttpStatus(), 0);

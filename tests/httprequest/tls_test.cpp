@@ -65,7 +65,7 @@ TEST_F(Tls, ARevokedCertificateIsToldFromAWrongOne) {
   EXPECT_TRUE(request.GetCertInfo().starts_with("FingerPrint:"));
 }
 
-TEST_F(Tls, OnlyDownloadsPutUpWithAnUnclearState) {
+TEST_F(Tls, AnUnclearStateCountsWithOwnServersAndNotForDownloads) {
   const TempFolder folder;
   WebService unclear({.staple = ServerIdentity::Staple::Forged});
   CHttpRequest request(7, unclear.Url("/"), kGet), download(96, unclear.Url("/"), folder / "a", 0);
@@ -75,6 +75,8 @@ TEST_F(Tls, OnlyDownloadsPutUpWithAnUnclearState) {
   }
   EXPECT_EQ(ResultOf(request), kRevoked);
   EXPECT_EQ(ResultOf(download), kNotFound);
+  engine.tls.strict = 1;
+  EXPECT_EQ(Get(unclear.Url("/")), kNotFound) << "the engine knows that it is somebody else's";
 }
 
 TEST_F(Tls, ACheckedRequestSharesNoUncheckedConnection) {

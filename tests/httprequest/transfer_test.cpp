@@ -285,6 +285,9 @@ TEST(Transfer, ACancelledRequestComesBackFromWhereverItIs) {
   ASSERT_TRUE(engine.TickUntil([&] { return web.Requests().size() == 1; }));
   engine.runner->AddRequest(&fresh, 1);
 
+  CHttpRequest unknown(7, web.Url("/silent"), kGet);
+  engine.runner->CancelRequest(&unknown, 3);
+  EXPECT_EQ(unknown.GetCloseReason(), 0);
   engine.runner->CancelRequest("unknown", 3);
   for (CHttpRequest* request : {&running, &delayed, &fresh}) {
     engine.runner->CancelRequest(request->GetRequestID(), 4);
@@ -351,6 +354,9 @@ TEST(Transfer, TheLoserOfARaceSendsNothing) {
   EXPECT_EQ(web.Requests().size(), 1u);
   EXPECT_NE(first.GetConnectionPolicy().raceWon, second.GetConnectionPolicy().raceWon);
   EXPECT_NE(first.GetConnectionPolicy().raceLost, second.GetConnectionPolicy().raceLost);
+  const auto later = first.Clone();
+  ASSERT_TRUE(engine.Run(*later));
+  EXPECT_EQ(later->GetHttpStatus(), 200) << "it takes no part in the race";
 }
 
 TEST(Transfer, SomeOnlyWantToKnowWhetherTheCertificateIsAccepted) {

@@ -4,6 +4,7 @@
 
 #include <fstream>
 
+#include "httprequest/uploaded_logs.h"
 #include "platform/deployment.h"
 #include "platform/files.h"
 #include "platform/host.h"
@@ -42,6 +43,10 @@ TEST(UploadedLogs, GetAnotherNameWhenTheServerHasTakenThem) {
   EXPECT_TRUE(Welm::ReadFile(logs + "upload_history.txt", history));
   EXPECT_THAT(history, testing::HasSubstr(" " + logs + "client_1.log\r\n"));
   EXPECT_THAT(history, testing::Not(testing::HasSubstr("picture")));
+
+  Welm::SetDeploymentForTesting(R"({"log_upload": {"log_prefixes": ["client_"]}})");
+  MarkUploadedLogs({logs + "picture.png"});
+  EXPECT_TRUE(std::filesystem::exists(logs + "picture.png"));
   Welm::SetDeploymentForTesting("{}");
   Welm::StartHost({});
 }

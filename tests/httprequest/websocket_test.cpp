@@ -190,9 +190,9 @@ TEST_F(WebSocket, LetsACloseFrameLeaveFirstAndForgetsADetachedChannel) {
   channel.sender->CleanupConnection();
   channel.sender->Detach();
   EXPECT_TRUE(engine.TickUntil([&] { return last == 108; }));
+  Close();
   EXPECT_TRUE(channel.sent.empty());
   EXPECT_TRUE(channel.errors.empty());
-  Close();
 }
 
 }  // namespace
