@@ -214,6 +214,37 @@ TEST_F(ProxyTest, AParkedRequestCanBeCancelled) {
   engine.runner->CancelRequest(&request, 5);
   ASSERT_TRUE(engine.TickUntil([&] { return !engine.finished.empty(); }));
   EXPECT_EQ(request.GetCloseReason(), 5);
+
+  provider.Store("right");
+  engine.runner->OnProxyCredentialInput(0);
+  CHttpRequest next(7, web.Url("/a"), kGet);
+  ASSERT_TRUE(engine.Run(next));
+  EXPECT_EQ(web.Requests().size(), 1u) << "the answer is for others";
+}
+
+TEST_F(ProxyTest, ALoginForOneProxyLeavesTheOthersWaiting) {
+  ScriptedProxy first({.login = "ann:right"}), second({.login = "ann:right"});
+  struct TwoWays : Provider {
+    TwoWays() : Provider(std::vector<ProxyInfo>()) {}
+    ProxyRoute GetRoute(const Welm::CStringT& url, std::vector<ProxyInfo>& proxies) override {
+      proxies = {url.ends_with("/b") ? ofB : ofA};
+      return kProxiesFound;
+    }
+    ProxyInfo ofA, ofB;
+  } provider;
+  provider.ofA = Proxy(first.Port());
+  provider.ofB = {kHttpProxy, "127.0.0.1", second.Port(), "ann", "old"};
+  Engine engine(&provider);
+  web.On("/b", ScriptedReply{});
+  CHttpRequest waiting(7, web.Url("/a"), kGet), known(7, web.Url("/b"), kGet);
+  engine.runner->AddRequest(&waiting, 1);
+  ASSERT_TRUE(engine.TickUntil([&] { return provider.prompts == 1; }));
+  provider.Store("right");
+  ASSERT_TRUE(engine.Run(known));
+  EXPECT_TRUE(waiting.IsProxyAuthNeeded());
+  engine.runner->OnProxyCredentialInput(0);
+  EXPECT_TRUE(engine.TickUntil([&] { return engine.finished.size() == 2; }));
+  EXPECT_EQ(waiting.GetHttpStatus(), 200);
 }
 
 TEST_F(ProxyTest, WhatTheServerRefusesIsNoAffairOfTheProxy) {

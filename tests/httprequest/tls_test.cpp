@@ -4,6 +4,7 @@
 
 #include <clocale>
 
+#include "platform/deployment.h"
 #include "tests/httprequest/engine.h"
 #include "tests/support/scripted_proxy.h"
 #include "tests/support/temp_folder.h"
@@ -52,6 +53,8 @@ TEST_F(Tls, ARefusedServerGetsNoRequestAndIsDescribed) {
   const size_t start = certInfo.find(':') + 1;
   engine.tls._legacyFingerprintWhitelist = certInfo.substr(start, certInfo.find(';') - start);
   EXPECT_EQ(Get(foreign.Url("/")), kNotFound);
+  engine.tls._legacyFingerprintWhitelist = "";
+  EXPECT_EQ(Get(foreign.Url("/")), kCertificateRefused) << "and may change his mind";
 }
 
 TEST_F(Tls, ARevokedCertificateIsToldFromAWrongOne) {
@@ -68,15 +71,19 @@ TEST_F(Tls, ARevokedCertificateIsToldFromAWrongOne) {
 TEST_F(Tls, AnUnclearStateCountsWithOwnServersAndNotForDownloads) {
   const TempFolder folder;
   WebService unclear({.staple = ServerIdentity::Staple::Forged});
-  CHttpRequest request(7, unclear.Url("/"), kGet), download(96, unclear.Url("/"), folder / "a", 0);
-  for (CHttpRequest* each : {&request, &download}) {
-    each->ConfigureTLS({.strict = 1});
-    each->PerformSync();
-  }
-  EXPECT_EQ(ResultOf(request), kRevoked);
-  EXPECT_EQ(ResultOf(download), kNotFound);
+  Welm::SetDeploymentForTesting(R"({"domains": {"service": ["web.example"]}})");
   engine.tls.strict = 1;
-  EXPECT_EQ(Get(unclear.Url("/")), kNotFound) << "the engine knows that it is somebody else's";
+  const std::string port = std::to_string(unclear.Port());
+  const std::string url = "https://web.example:" + port + "/";
+  CHttpRequest download(96, url, folder / "a", 0), request(7, url, kGet);
+  for (CHttpRequest* each : {&download, &request}) {
+    each->AddResolveEntry("web.example:" + port + ":127.0.0.1");
+    ASSERT_TRUE(engine.Run(*each));
+  }
+  EXPECT_EQ(ResultOf(download), kNotFound);
+  EXPECT_EQ(ResultOf(request), kRevoked) << "also when there is a connection";
+  EXPECT_EQ(Get(unclear.Url("/")), kNotFound) << "somebody else's, as far as we know";
+  Welm::SetDeploymentForTesting("{}");
 }
 
 TEST_F(Tls, ACheckedRequestSharesNoUncheckedConnection) {

@@ -410,6 +410,14 @@ TEST(Transfer, TheCurrentTransferCanBeHeld) {
   engine.runner->ResumeCurrentTransfers();
   ASSERT_TRUE(engine.TickUntil([&] { return engine.finished.size() == 2; }));
   EXPECT_STREQ(current.GetResponseData(), "hello");
+
+  // Now there is none to hold.
+  CHttpRequest next(7, web.Url("/a"), kGet), last(7, web.Url("/a"), kGet);
+  engine.runner->PauseCurrentTransfers();
+  ASSERT_TRUE(engine.Run(next));
+  engine.runner->ResumeCurrentTransfers();
+  ASSERT_TRUE(engine.Run(last));
+  EXPECT_EQ(engine.finished.size(), 4u);
 }
 
 TEST(Transfer, AHostGetsAFewConnectionsAndAllRequests) {
