@@ -75,7 +75,7 @@ TEST_F(Tls, AnUnclearStateCountsWithOwnServersAndNotForDownloads) {
   engine.tls.strict = 1;
   const std::string port = std::to_string(unclear.Port());
   const std::string url = "https://web.example:" + port + "/";
-  CHttpRequest download(96, url, folder / "a", 0), request(7, url, kGet);
+  CHttpRequest download(7, url, folder / "a", 0), request(7, url, kGet);
   for (CHttpRequest* each : {&download, &request}) {
     each->AddResolveEntry("web.example:" + port + ":127.0.0.1");
     ASSERT_TRUE(engine.Run(*each));
