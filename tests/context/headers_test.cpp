@@ -1,9 +1,12 @@
 // What reaches a server of the headers and cookies that the context adds.
 #include <gmock/gmock.h>
+#include <openssl/obj_mac.h>
 
 #include "crypto/core/key_forms.h"
 #include "crypto/core/rsa.h"
 #include "crypto/encodings.h"
+#include "crypto/qm_noti_ecies/qm_noti_ecies.h"
+#include "platform/stores.h"
 #include "qWebService/context.h"
 #include "tests/support/started_host.h"
 #include "tests/support/web_service.h"
@@ -15,6 +18,7 @@ using NV_webservice::httprequest::CHttpRequest;
 using NV_webservice::httprequest::HttpCookieItem;
 using NV_webservice::httprequest::kPost;
 using testing::ElementsAre;
+using testing::Pair;
 
 constexpr int kTyped = 888;
 
@@ -23,6 +27,7 @@ struct HostApp : INVWebServiceHostApp {
   int32_t IsForceUpgradeExempt() override { return isExempt; }
   int32_t GetLocaleRegion() override { return region; }
   int32_t GetOriginRegion() override { return region; }
+  int32_t IsFreeUserStorageOn() override { return isExempt; }
 
   Welm::CStringT guid = "{A-1}";
   int isExempt = 0;
@@ -141,6 +146,8 @@ TEST_F(Headers, TellAboutHostAndPolicies) {
   CHttpRequest request(7, m_web.Url("/a"), kPost);
   ASSERT_TRUE(m_context.AddCommonHeaders(request));
   m_context.AddOriginHeader(request);
+  m_context.AddFreeUserStorageParam(request);
+  EXPECT_THAT(request.GetRequestInfo().params, ElementsAre(Pair("enableFreeUserStorage", "1")));
   EXPECT_THAT(
       SendAndList(request),
       ElementsAre("Cookie: KEY;feature-info=f=1;qak=first;", "Accept-Language: de", "QM-LOCALE: CN",
@@ -154,6 +161,38 @@ TEST_F(Headers, TellAboutHostAndPolicies) {
   const auto lines = SendAndList(later);
   EXPECT_EQ(lines.front(), "Cookie: KEY;qak=first;");
   EXPECT_EQ(lines.back(), "QM-DINFO: forceUpgrade=0");
+}
+
+TEST_F(Headers, NameTheAccountThatTheClientWasBuiltFor) {
+  const auto account = [&] {
+    CNVWebServiceContext context;
+    context.m_memos = &m_memos;
+    CHttpRequest request(7, m_web.Url("/a"), kPost);
+    context.AddCommonHeaders(request);
+    SendAndList(request);
+    return m_web.Requests().back().Header("QM-JACID");
+  };
+  Start({{{"QuroChat", "QuroRestrictedAccountID"}, "acc"}});
+  EXPECT_EQ(account(), "acc");
+  SetPolicy(6, "");
+  EXPECT_EQ(account(), "") << "the policy decides";
+}
+
+TEST_F(Headers, HoldTheClientsIdForTheNotificationService) {
+  char privateKey[512], publicKey[512];
+  size_t privateLength = sizeof privateKey, publicLength = sizeof publicKey;
+  ecies_gen_ec_key_str(NID_X9_62_prime256v1, privateKey, &privateLength, publicKey, &publicLength);
+  const std::string key(publicKey, publicLength);
+  for (const std::string& stored : {std::string("no key"), key}) {
+    Welm::GetQuroAppPropDataApi()->Write("com.quro.client.tns.pubkey", stored);
+    CNVWebServiceContext context;
+    CHttpRequest request(7, m_web.Url("/a"), kPost);
+    context.AddClientID2Header(request);
+    ASSERT_TRUE(request.PerformSync());
+    const ReceivedRequest received = m_web.Requests().back();
+    const std::string id = received.Header("QM-CID2");
+    EXPECT_TRUE(stored == key ? id.starts_with("1%3B" + crypto::UrlEscape(key)) : id.empty()) << id;
+  }
 }
 
 TEST_F(Headers, StandOnceWhenARequestIsSentAgain) {

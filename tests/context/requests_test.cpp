@@ -145,6 +145,7 @@ TEST_F(Requests, OfTheHostGoOutAsTheyAre) {
 TEST_F(Requests, BringTelemetryToItsCollector) {
   EXPECT_EQ(CreateTelemetryUploadRequest(m_context, 3, "{}", 14), nullptr);
   m_context.SetCollectionOption(3, {.m_url = "c.example"});
+  m_memos[kWebSessionMemo].Set("id", {});
   EXPECT_EQ(CreateTelemetryUploadRequest(m_context, 3, "", 14), nullptr);
   const RequestPtr request = CreateTelemetryUploadRequest(m_context, 3, "{}", 14);
   ASSERT_NE(request, nullptr);

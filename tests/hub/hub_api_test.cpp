@@ -200,14 +200,32 @@ TEST(HubCore, ReportsRequestsThatWentWrong) {
     CHttpRequest request(c.type, "u", 0);
     NV_webservice::httprequest::HttpReply reply;
     reply.status = c.status;
-    reply.headerLines = {"set-cookie: qm_aid=1; Path=/", "Set-Cookie: other=2"};
+    const CStringT cookie = "set-cookie: qm_aid=" + std::to_string(c.status) + "; Path=/";
+    reply.headerLines = {cookie, "Set-Cookie: other=2"};
     request.EnableResponseHeaders();
     request.SetReply(reply);
     core.OnHttpRequestFinished(request, c.failed);
     const auto notes = host.TakeNotes();
     EXPECT_EQ(notes.empty() ? "" : notes[0], c.note) << c.type << " " << c.status;
   }
-  EXPECT_EQ(core.context.GetCookieString(), "qm_aid=1;");
+  EXPECT_EQ(core.context.GetCookieString(), "qm_aid=200;");
+}
+
+TEST(SinkList, MayChangeWhileItIsCalled) {
+  int first = 1, second = 2, third = 3;
+  SinkList<int> sinks;
+  for (int* each : {&first, &second, &third}) sinks.Add(each);
+  std::vector<int> called;
+  for (int i = 0; i < 2; ++i) {
+    sinks.ForEach([&](int& sink) {
+      called.push_back(sink);
+      if (&sink != &first) return;
+      sinks.Remove(&first);
+      sinks.Remove(&second);
+      sinks.Add(&second);
+    });
+  }
+  EXPECT_THAT(called, ElementsAre(1, 3, 3, 2));
 }
 
 TEST(WorkerTable, TakesRowsThatCanBeServed) {

@@ -16,13 +16,17 @@ using Welm::TimeDelta;
 
 namespace {
 
-constexpr int kOrdinary = 7, kRefresh = 516;
+constexpr int kOrdinary = 7, kRefresh = 516, kTypedRequest = 888;
 constexpr int kOldSession = 201;  // "send that again"
 
 struct SinkHost : RecordingHost {
   void OnWebSessionTokens(int32_t code, const SessionTokenSet_s&,
                           const Welm::CSensitiveStringT&) override {
     Note("OnWebSessionTokens", code);
+  }
+  void OnKeyServiceTokens(const Welm::CSensitiveStringT& token,
+                          const Welm::CSensitiveStringT&) override {
+    Note("OnKeyServiceTokens", token.Reveal());
   }
 };
 
@@ -32,6 +36,7 @@ class Side : public RequestClientSide {
   explicit Side(HubCore& core) : RequestClientSide(core), m_core(core) {}
 
   bool RequestDone(CHttpRequest& request, bool failed) override {
+    if (request.m_type == kTypedRequest) return false;
     const std::string body = request.GetResponseData();
     if (request.m_type == kRefresh) {
       if (!failed) m_core.session.SetMemo(kWebSessionMemo, body);
@@ -43,7 +48,16 @@ class Side : public RequestClientSide {
     return true;
   }
 
+  /// The key service's next token comes with its reply.
+  std::unique_ptr<CHttpRequest> GetRequestFor(BaseRequest& typed, int32_t) override {
+    auto* const refresh = dynamic_cast<E2EKmsRefreshTokenRequest*>(&typed);
+    if (refresh) refresh->m_newToken = "token " + std::to_string(++tokens);
+    return std::make_unique<CHttpRequest>(kTypedRequest, typedServer, 0, typed.m_requestId);
+  }
+
   std::map<std::string, int> results;  // how often each was reported
+  Welm::CStringT typedServer;
+  int tokens = 0;
 
  private:
   HubCore& m_core;
@@ -165,13 +179,31 @@ TEST_F(SessionTimes, ARenewalHasItsLimit) {
   }
 }
 
+struct Typed : BaseRequest {
+  Typed() : BaseRequest(1020) { m_requestId = "t1"; }
+  void OnRequestDone() override { ++ends; }
+  int ends = 0;
+};
+
+TEST_F(SessionTimes, WhatWaitsForARenewalGoesOutAfterIt) {
+  WebService web;
+  web.On("/a", {.body = "0", .delay_ms = 50});
+  side.typedServer = web.Url("/a");
+  Typed typed;
+  core.session.SetMemo(kWebSessionMemo, "a");
+  core.session.ParkRequestAndUpdateSession(typed, "a");
+  core.session.OnRequestDone(*Post(core.context, web.Url(), "a", kOrdinary).Id("r1").Finish());
+
+  Pass(200);  // longer than a request may take by itself
+  core.session.SetMemo(kWebSessionMemo, "b");
+  EXPECT_TRUE(TickUntil([&] { return typed.ends && !side.results.empty(); }));
+  EXPECT_THAT(side.results, ElementsAre(testing::Pair("r1 0", 1)));
+  EXPECT_EQ(typed.ends, 1);
+  EXPECT_EQ(typed.m_result, 0);
+}
+
 TEST_F(SessionTimes, WhatWaitsForARenewalEndsWithIt) {
-  struct : BaseRequest {
-    using BaseRequest::BaseRequest;
-    void OnRequestDone() override { ++ends; }
-    int ends = 0;
-  } typed{1020};
-  typed.m_requestId = "t1";
+  Typed typed;
   core.session.SetMemo(kWebSessionMemo, "a");
   EXPECT_TRUE(core.session.ParkRequestAndUpdateSession(typed, "a"));
   const RequestPtr request = Post(core.context, "https://h", "a", kOrdinary).Id("r1").Finish();
@@ -218,6 +250,25 @@ TEST_F(SessionTimes, UsersAreSignedOutInTime) {
   Tick();
   Tick();
   EXPECT_THAT(host.TakeNotes(), ElementsAre("OnWebSessionTokens(1134)"));
+}
+
+TEST_F(SessionTimes, KeyServiceTokensAreRenewedOneByOne) {
+  WebService web;
+  web.InTurn("/", {ScriptedReply{}, {.status = 404}});
+  side.typedServer = web.Url("/");
+  const auto countAfterRefresh = [&] {
+    core.session.SendE2EKmsRefreshTokenRequest();
+    return side.tokens;
+  };
+  EXPECT_EQ(countAfterRefresh(), 1);
+  ASSERT_TRUE(TickUntil([&] { return !core.session.m_keyServiceToken.IsEmpty(); }));
+  EXPECT_THAT(host.TakeNotes(), ElementsAre("OnKeyServiceTokens(token 1)"));
+  EXPECT_EQ(countAfterRefresh(), 1) << "too early";
+  Pass(30);
+  EXPECT_EQ(countAfterRefresh(), 2);
+  Pass(30);
+  EXPECT_TRUE(TickUntil([&] { return countAfterRefresh() == 3; }));
+  EXPECT_EQ(core.session.m_keyServiceToken.View(), "token 1") << "the second one has failed";
 }
 
 TEST_F(SessionTimes, ARequestCountsByTheIdThatItCarries) {

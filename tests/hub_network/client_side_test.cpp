@@ -36,10 +36,11 @@ struct Host : RecordingHost, IQuroClientData {
   void OnSlowRequest(const TransferStatistics_s& took) override {
     Note("OnSlowRequest", took.totalTime);
   }
-  std::vector<CertItem> GetAcceptedCertificates() override { return {}; }
+  std::vector<CertItem> GetAcceptedCertificates() override { return accepted; }
   void AddAcceptedCertificate(const CertItem& item) override { Note("Accepted", item.fingerPrint); }
 
   int32_t region = 1;
+  std::vector<CertItem> accepted;
 };
 
 struct ClientSide : StartedHost {
@@ -147,6 +148,28 @@ TEST_F(ClientSide, KeepsCertificatesThatAreAcceptedForGood) {
   EXPECT_THAT(host.TakeNotes(), IsEmpty());
   hub.VTLSConfirmCertItem(item, 1, 1);
   EXPECT_THAT(host.TakeNotes(), ElementsAre("Accepted(AA)"));
+}
+
+TEST_F(ClientSide, TrustsWhatWasAcceptedForGoodAfterARestart) {
+  struct Hub : CNVWebService {
+    using HubCore::client;
+  };
+  WebService foreign({.foreign_authority = true});
+  Welm::CStringT certificate;
+  const auto statusAfterStart = [&] {
+    Hub hub;
+    hub.NotifyAfterInit();
+    CHttpRequest request(7, foreign.Url("/"), httprequest::kGet);
+    hub.client->PerformRequestSync(request);
+    certificate = request.GetCertInfo();
+    return request.GetHttpStatus();
+  };
+  EXPECT_EQ(statusAfterStart(), 0);
+  const size_t start = certificate.find(':') + 1;
+  CertItem item;
+  item.fingerPrint = certificate.substr(start, certificate.find(';') - start);
+  host.accepted = {item};
+  EXPECT_EQ(statusAfterStart(), 404);
 }
 
 TEST_F(ClientSide, PassesOnPromptsAndProxyDomains) {

@@ -255,6 +255,7 @@ TEST(PolicyHeader, TakesMembersOfTheRightType) {
   ASSERT_TRUE(util.ParsePolicyHeader(
       R"({"policy-id": {}, "min-client-ver": 6, "feature-control": {"a": 2}})", policy));
   ASSERT_TRUE(util.ParsePolicyHeader("[1]", policy));
+  ASSERT_TRUE(util.ParsePolicyHeader(R"({"feature-control": 5})", policy));
   EXPECT_EQ(policy.m_strPolicyId, "p1");
   EXPECT_EQ(policy.m_strMinClientVer, "5.0");
   EXPECT_EQ(policy.m_mapFeatureControl, features);
