@@ -8,10 +8,9 @@ class ClientLogQueue : public HubService {
  public:
   explicit ClientLogQueue(HubCore& core) : m_core(core) {}
 
-  void OnIdle(Welm::Time now) override {
+  void OnIdle(Welm::Time) override {
     if (m_core.isClientLogUploading) return;
-    m_core.client->SendNextSerialRequest([now](auto& request) { request.m_createdAt = now; },
-                                         [this](auto&) { m_core.isClientLogUploading = true; });
+    m_core.client->SendNextSerialRequest({}, [this](auto&) { m_core.isClientLogUploading = true; });
   }
 
  private:

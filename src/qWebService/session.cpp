@@ -43,17 +43,12 @@ bool QuroSessionMgr::OnRequestDone(const CHttpRequest& request) {
   const bool hasNewerId = !session.m_value.IsEmpty() && request.m_preparedAt < session.m_setTime;
   auto again = request.Clone();
   if (hasNewerId) {
-    PrepareToLeaveAgain(*again);
+    m_core.context.RenewCommonHeaders(*again);
     return m_core.client->SubmitRequest(std::move(again));
   }
   m_core.client->AddPendingRequest(std::move(again), qNet::kForSession);
   UpdateWebSessionState(request.GetSessionValue());
   return true;
-}
-
-void QuroSessionMgr::PrepareToLeaveAgain(CHttpRequest& request) {
-  request.m_createdAt = Welm::Time::Now();
-  m_core.context.RenewCommonHeaders(request);
 }
 
 bool QuroSessionMgr::ResendForResultCode(const CHttpRequest& request, int32_t resultCode) {
@@ -117,7 +112,7 @@ void QuroSessionMgr::CheckQuroWebSessionState(Welm::Time now) {
 
 void QuroSessionMgr::SendWhatWaits() {
   m_core.client->FlushPendingRequests(qNet::kForSession, false, [this](CHttpRequest& request) {
-    PrepareToLeaveAgain(request);
+    m_core.context.RenewCommonHeaders(request);
     return true;
   });
   m_core.client->FlushWaitingTypedRequests(true);

@@ -60,7 +60,6 @@ class QuroSessionMgr : public HubService {
   Welm::CSensitiveStringT m_keyServiceRefreshToken;
 
  private:
-  void PrepareToLeaveAgain(CHttpRequest& request);
   bool RefreshIfDue(Welm::Time now, int64_t spacing);
   void CheckQuroWebSessionState(Welm::Time now);
   void CheckQuroWebForceLogoutSessionState(Welm::Time now);

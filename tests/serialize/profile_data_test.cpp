@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "records/amendment_proto.h"
+#include "records/profile_data_proto.h"
 #include "records/room_info_proto.h"
 #include "request.pb.h"
 #include "response.pb.h"
@@ -26,6 +27,21 @@ TEST(ProfileData, FieldsOfRoomsAndPhones) {
   EXPECT_EQ((FieldsThatArrive<QHInfos, QHInfosData>()), "1-9");
   EXPECT_EQ((FieldsThatArrive<HumanAvatarPersonal, HumanAvatarPersonalData>()), "1-5");
   EXPECT_EQ((FieldsThatArrive<PhoneProto, PhoneNumberData>()), "1-3");
+}
+
+TEST(ProfileData, AFavoriteIsOneThingOnly) {
+  FavoriteItem message, written;
+  message.mutable_userinfo();
+  message.mutable_phonenum()->set_name("n");
+  FavoriteItemData record;
+  FromProtoToData(message, record);
+  EXPECT_TRUE(record.userinfo.present);
+  EXPECT_FALSE(record.phonenum.present);
+
+  record.phonenum.Fill();
+  FromDataToProto(record, written);
+  EXPECT_TRUE(written.has_userinfo());
+  EXPECT_FALSE(written.has_phonenum());
 }
 
 }  // namespace

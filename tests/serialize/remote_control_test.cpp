@@ -19,4 +19,26 @@ TEST(RemoteControl, FieldsThatTheRequestCarries) {
   EXPECT_EQ((FieldsThatArrive<QHSettingsDeviceInfos, QHSettingsDeviceInfosData>()), "1-21");
 }
 
+TEST(RemoteControl, NoticesNameTheirKind) {
+  RemoteControlRequestProto message;
+  message.mutable_system_notify()->add_notices()->set_notifyid("no kind");
+  SystemNotifyBody& notice = *message.mutable_system_notify()->add_notices();
+  notice.set_notifyid("n");
+  notice.set_int32value2(1);
+  RemoteControlRequestData record;
+  FromProtoToData(message, record);
+  ASSERT_EQ(record.system_notify.value.size(), 1u);
+  SystemNotifyBodyData& read = record.system_notify.value[0];
+  EXPECT_EQ(read.notifyId.value, "n");
+
+  read.notifyMessage = "text";
+  SystemNotifyBody known, unknown;
+  FromDataToProto(read, known);
+  EXPECT_EQ(known.notifymessage(), "text");
+  read.field2 = {};
+  FromDataToProto(read, unknown);
+  EXPECT_EQ(unknown.notifyid(), "n");
+  EXPECT_FALSE(unknown.has_notifymessage()) << "nothing else counts then";
+}
+
 }  // namespace
