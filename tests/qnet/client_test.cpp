@@ -113,6 +113,50 @@ TEST_F(UrlRequestClient, ALateRequestIsReportedOnceAndFreedWhenItComesBack) {
   EXPECT_THAT(hub.done[0], testing::EndsWith(" failed"));
 }
 
+TEST_F(UrlRequestClient, ALateRequestIsCutOffWhenItAsksForThat) {
+  std::atomic<int> received = 0, cutOff = 0;
+  LoopbackServer silent({}, [&](Stream& stream) {
+    char request[2000];
+    stream.Read(request, sizeof request);
+    ++received;
+    cutOff += stream.Read(request, sizeof request) == 0;
+  });
+  for (const int32_t abort : {0, 1}) {
+    auto request = Request("https://127.0.0.1:" + std::to_string(silent.Port()));
+    request->m_abortOnGiveUp = abort;
+    client.SubmitRequest(std::move(request));
+  }
+  ASSERT_TRUE(TickUntil([&] { return received == 2; }));
+  hub.limit = 15;
+  Pass(15);
+  ASSERT_TRUE(TickUntil([&] { return cutOff == 1; }));
+  TickFor(50);
+  EXPECT_EQ(cutOff, 1) << "the other transfer goes on";
+}
+
+TEST_F(UrlRequestClient, WhatIsHeldBackDoesNotGrowOld) {
+  web.On("", {.silent = true});
+  hub.limit = 15;
+  client.SubmitRequest(Request(web.Url("/a")));
+  const auto hold = [&](int32_t on) {
+    client.VisitRunningRequests([&](CHttpRequest& request) {
+      ConnectionPolicy policy = request.GetConnectionPolicy();
+      policy.holdSend = on;
+      request.SetConnectionPolicy(policy);
+      return true;
+    });
+  };
+  hold(1);
+  Pass(60);
+  Tick();
+  hold(0);
+  Tick();
+  EXPECT_THAT(hub.done, IsEmpty());
+  Pass(15);
+  Tick();
+  EXPECT_THAT(hub.done, SizeIs(1));
+}
+
 TEST_F(UrlRequestClient, ClonesShareAnIdAndAreToldApart) {
   web.On("/a", {.delay_ms = 20});
   auto first = Request(web.Url("/a"));
@@ -136,12 +180,24 @@ TEST_F(UrlRequestClient, StoppedItRefusesAndTellsTheHubWhatIsLost) {
   EXPECT_EQ(hub.released, 1);
   EXPECT_THAT(hub.done, IsEmpty());
   EXPECT_EQ(client.SubmitRequest(Request(web.Url("/b"))), 0);
+  std::thread([&] { EXPECT_EQ(client.SubmitRequest(Request(web.Url("/late"))), 0); }).join();
+  client.AddPendingRequest(Request(web.Url("/late")), qNet::kForSession);
   Tick();
 
   web.On("/again", ScriptedReply{});
   both.NotifyAfterInit();
+  Tick();
+  client.FlushPendingRequests(qNet::kForSession, false);
+  EXPECT_EQ(Running(), 0u) << "nothing of the old days goes out now";
   EXPECT_EQ(client.SubmitRequest(Request(web.Url("/again"))), 1);
   EXPECT_TRUE(TickUntil([&] { return !hub.done.empty(); }));
+
+  {
+    qNet::UrlRequestClient neverStopped(nullptr);
+    neverStopped.SetInternalSink(&hub);
+    neverStopped.SubmitRequest(Request(web.Url("/a")), 1);
+  }
+  EXPECT_EQ(hub.released, 2);
 }
 
 TEST_F(UrlRequestClient, ReportsProgressFiveTimesASecond) {
@@ -152,7 +208,8 @@ TEST_F(UrlRequestClient, ReportsProgressFiveTimesASecond) {
       EXPECT_EQ(now, 500);
       return ++parts;
     }
-    int ticks = 0, parts = 0;
+    int32_t ShouldStop() override { return ++questions, 0; }
+    int ticks = 0, parts = 0, questions = 0;
   } progress;
   LoopbackServer half({}, [](Stream& stream) {
     char request[2000];
@@ -178,9 +235,11 @@ TEST_F(UrlRequestClient, ReportsProgressFiveTimesASecond) {
   Tick();
   EXPECT_EQ(progress.parts, before + 2) << "also after the clock was set back";
   host.CancelRequest(id, 1);
+  const int questions = progress.questions;
   Pass(1);
   Tick();
   EXPECT_EQ(progress.parts, before + 2);
+  EXPECT_EQ(progress.questions, questions) << "its owner may have deleted it";
 }
 
 TEST(RequestClient, LooksForProxiesAgainWhenNobodyCanBeReached) {
@@ -208,7 +267,9 @@ TEST_F(UrlRequestClient, WithoutAHubOwnServersStillGetASessionKey) {
   char* text = nullptr;
   const long length = BIO_get_mem_data(pem, &text);
   Json::Value deployment;
-  deployment["session_keys"]["development"] = std::string(text, size_t(length));
+  for (const char* family : {"development", "production"}) {
+    deployment["session_keys"][family] = std::string(text, size_t(length));
+  }
   deployment["domains"]["development"].append("localhost");
   Welm::SetDeploymentForTesting(deployment.toStyledString());
   BIO_free(pem);
@@ -238,6 +299,8 @@ TEST_F(UrlRequestClient, ParkedRequestsLeaveOrAreDeliveredAndRejectedOnesGoOnWai
   };
   park("/a", qNet::kForSession);
   park("/b", qNet::kForSession);
+  hub.limit = 15;
+  Pass(60);  // in which they weren't on their way
   const auto isA = [](CHttpRequest& request) { return request.GetURL().ends_with("/a"); };
   client.FlushPendingRequests(qNet::kForSession, false, isA);
   ASSERT_TRUE(TickUntil([&] { return hub.done.size() == 1; }));
@@ -251,6 +314,10 @@ TEST_F(UrlRequestClient, ParkedRequestsLeaveOrAreDeliveredAndRejectedOnesGoOnWai
   park("/c", qNet::kForNextTick);
   ASSERT_TRUE(TickUntil([&] { return hub.done.size() == 3; }));
   EXPECT_THAT(web.Requests("/c"), SizeIs(1));
+
+  park("/d", qNet::kForSession);
+  client.CancelAccountPendingRequests();
+  EXPECT_THAT(hub.done.back(), testing::EndsWith(" failed")) << "somebody waits for its result";
 }
 
 TEST_F(UrlRequestClient, SerialRequestsLeaveOneByOne) {

@@ -23,7 +23,7 @@ struct Call : CallbackableEntity {
     m_entityType = type;
   }
   std::shared_ptr<CallbackableEntity> Clone() const override {
-    return std::make_shared<Call>(log, url, m_entityType);
+    return std::make_shared<Call>(*this);
   }
   void Invoke(CHttpRequest* request) override {
     log.push_back("answer " + (request ? std::to_string(m_httpStatus) : "none"));
@@ -122,12 +122,17 @@ TEST_F(Emitters, SerialCallsRunOneByOneWhateverBecomesOfThem) {
   host.SendRequestEntity(head);
   const auto cancelled = MakeCall("/never", 1);
   host.SendRequestEntity(cancelled);
+  const auto unwanted = MakeCall("/ok", 1);
+  unwanted->m_tag = "agent";
+  host.SendRequestEntity(unwanted);
+  host.CancelRequestsByTag("agent");
   for (int i = 0; i < 9000; ++i) host.SendRequestEntity(MakeCall("", 1));
   host.SendRequestEntity(MakeCall("/missing", 1));
   host.SendRequestEntity(MakeCall("/ok", 1));
   EXPECT_EQ(Running(), 1u);
   EXPECT_EQ(host.SendRequestEntity(MakeCall("/ok")), 1) << "not a serial one";
   ASSERT_TRUE(TickUntil([&] { return Count("answer 200") == 1; }));
+  EXPECT_THAT(cancelled->m_requestId, IsEmpty()) << "it still waits for the first";
 
   EXPECT_EQ(host.CancelRequestsByTag("first"), 1);  // starts the second one
   EXPECT_THAT(cancelled->m_requestId, testing::Not(IsEmpty()));
@@ -137,7 +142,7 @@ TEST_F(Emitters, SerialCallsRunOneByOneWhateverBecomesOfThem) {
   EXPECT_EQ(Count("failure 2"), 9000u);
   EXPECT_EQ(Count("answer none"), 9000u) << "they had been accepted, so their callers wait";
   EXPECT_EQ(Count("answer 404"), 1u);
-  EXPECT_EQ(Count("gone"), 9005u);
+  EXPECT_EQ(Count("gone"), 9006u);
 }
 
 TEST_F(Emitters, AFullQueueRefuses) {
@@ -214,6 +219,11 @@ TEST_F(Emitters, ALateCallIsGivenUp) {
 }
 
 struct ProxyRaces : Emitters {
+  std::shared_ptr<Call> MakeSerialRace(const std::string& url) {
+    auto call = std::make_shared<Call>(log, url, kRacing);
+    call->m_serialBySameType = 1;
+    return call;
+  }
   ProxyRaces() {
     factory.Add(kRacing, [](auto entity) {
       auto emitter = std::make_unique<RacingEmitter>(entity);
@@ -224,8 +234,11 @@ struct ProxyRaces : Emitters {
 };
 
 TEST_F(ProxyRaces, MayEndWithThePartThatFoundNoProxy) {
-  const auto call = std::make_shared<Call>(log, "https://127.0.0.1:1/ok", kRacing);
+  const auto call = MakeSerialRace("https://127.0.0.1:1/ok");
+  const auto next = MakeSerialRace("https://127.0.0.1:1/ok"), last = MakeSerialRace("");
   EXPECT_EQ(host.SendRequestEntity(call), 1);
+  host.SendRequestEntity(next);
+  host.SendRequestEntity(last);
   TickFor(50);
   EXPECT_THAT(log, ElementsAre("ended 0", "dropped", "gone"));
   log.clear();
@@ -233,13 +246,22 @@ TEST_F(ProxyRaces, MayEndWithThePartThatFoundNoProxy) {
   Tick();
   EXPECT_THAT(log, ElementsAre("failure 9", "failure 10", "answer 0", "gone"));
   EXPECT_THAT(hub.dropped, ElementsAre(call->m_requestId));
+
+  TickFor(50);
+  log.clear();
+  host.CancelRequest(next->m_requestId, 1);
+  EXPECT_THAT(log, ElementsAre("cancelled", "gone", "failure 2", "answer none", "gone"));
 }
 
 TEST_F(ProxyRaces, NeedNoProxyOnceTheDirectRequestHasWon) {
-  const auto call = std::make_shared<Call>(log, web.Url("/slow"), kRacing);
+  const auto call = MakeSerialRace(web.Url("/slow")), next = MakeSerialRace(web.Url("/never"));
   Welm::ResetLog();
   host.SendRequestEntity(call);
+  host.SendRequestEntity(next);
+  ASSERT_TRUE(TickUntil([&] { return Count("gone") == 1; }));
+  EXPECT_THAT(next->m_requestId, IsEmpty()) << "one part is still under way";
   ASSERT_TRUE(TickUntil([&] { return Count("gone") == 2; }));
+  EXPECT_THAT(next->m_requestId, testing::Not(IsEmpty()));
   EXPECT_THAT(log, UnorderedElementsAre("failure 8", "gone", "ended 200", "answer 200", "gone"));
   EXPECT_THAT(Welm::DumpLog(),
               HasSubstr(" PKRequest_NoNeedEmit; URL:" + call->url + ";ProxySize:0;ID:"));

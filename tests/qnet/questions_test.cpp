@@ -18,8 +18,9 @@ constexpr char kDescription[] =
 
 struct Questions : testing::Test, ClientFixture {
   /// A request whose server was refused comes back.
-  void ComeBack(int32_t curlCode = 60, const char* certificate = kDescription) {
+  void ComeBack(int32_t curlCode = 60, const char* certificate = kDescription, int32_t mayAsk = 1) {
     auto request = Request(web.Url("/a"));
+    request->SetCertWarningAllowed(mayAsk);
     HttpReply reply;
     reply.curlCode = curlCode;
     reply.certInfo = certificate;
@@ -71,7 +72,7 @@ TEST_F(Questions, ARefusedCertificateFailsTheRequest) {
   for (const int accept : {0, 1}) {
     ComeBack();
     CertItem item = hub.questions.back().item;
-    item.issuer.clear();  // can't be accepted, whatever the user says
+    if (accept) item.issuer.clear();  // can't be accepted, whatever the user says
     host.VTLS_ConfirmAcceptCertItem(item, accept, 0);
   }
   EXPECT_THAT(hub.done, SizeIs(2));
@@ -83,8 +84,9 @@ TEST_F(Questions, NobodyIsAskedInVain) {
   ComeBack(35);
   ComeBack(60, "SN:7;Issuer:I;DNS Names:h;");
   ComeBack(60, "FingerPrint:AA;Subject:s;DNS Names:;Issuer:I;");
+  ComeBack(60, kDescription, 0);
   EXPECT_THAT(hub.questions, IsEmpty());
-  EXPECT_THAT(hub.done, SizeIs(3));
+  EXPECT_THAT(hub.done, SizeIs(4));
 }
 
 TEST(CertDescription, NoTextOfTheCertificateNamesAnotherFingerprint) {
@@ -105,9 +107,9 @@ struct Logins : qNetProxyManager {
 TEST(ProxyLogins, AreStoredUnlessCancelledAndSavedWhenAsked) {
   ClientFixture fixture(std::make_unique<Logins>());
   const auto& log = static_cast<Logins&>(fixture.client.GetProxyManager()).log;
-  fixture.host.UserInputUsernamePasswordForProxy("p", 1, "u", "pw", 0, 0);
   fixture.host.UserInputUsernamePasswordForProxy("p", 1, "u", "pw", 1, 1);
-  EXPECT_THAT(log, ElementsAre("p u pw", "saved"));
+  fixture.host.UserInputUsernamePasswordForProxy("p", 1, "u", "pw", 0, 0);
+  EXPECT_THAT(log, ElementsAre("saved", "p u pw"));
 }
 
 }  // namespace

@@ -53,6 +53,7 @@ struct Race : testing::Test, ClientFixture {
         [this](CHttpRequest& request, bool failed) {
           results.push_back(failed ? "failed" : std::to_string(request.GetHttpStatus()));
           ids.push_back(qNet::ReportedId(request));
+          EXPECT_EQ(request.GetRequestID(), id);
         },
         options);
   }
@@ -144,6 +145,8 @@ TEST_F(Race, APartWaitsForAProxyAndGoesThroughIt) {
                         ";Connection PK:1;DirectReqID:" +
                         id + ";ProxyReqID:"));
 
+  hub.limit = 15;
+  Pass(60);
   proxies.port = proxy.Port();
   proxies.detected = true;
   ASSERT_TRUE(TickUntil([&] { return !results.empty(); }));
@@ -175,6 +178,13 @@ TEST_F(Race, WithoutAProxyTheWaitingPartEndsAfterTwelveSeconds) {
   Tick();
   EXPECT_THAT(results, ElementsAre("failed"));
   EXPECT_THAT(ids, ElementsAre(id));
+
+  WebService web;
+  web.On("", {.silent = true});
+  Start(web.Url("/a"), {{.throughProxy = true}, web.Url("/a")});
+  Pass(12);
+  Tick();
+  EXPECT_THAT(results, SizeIs(1)) << "the other part may still have an answer";
 }
 
 TEST_F(Race, WhereAProxyIsMandatoryNothingRunsBesideIt) {
@@ -198,7 +208,8 @@ TEST_F(Race, CancellingTheFirstCancelsAll) {
   near.On("", {.silent = true});
   far.On("", ScriptedReply{});
   Start("https://127.0.0.1:1/a",
-        {{.extraParts = {{100, far.Url("/a")}}, .throughProxy = true}, far.Url("/a")});
+        {{.extraParts = {{100, far.Url("/a")}, {100, far.Url("/b")}}, .throughProxy = true},
+         far.Url("/a")});
   TickFor(30);  // the first has failed; the others still wait
   host.CancelRequest(id, 1);
   Pass(12);

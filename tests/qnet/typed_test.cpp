@@ -99,9 +99,12 @@ TEST_F(TypedRequests, CanBeCancelledWhileTheUserLooksAtACertificate) {
 }
 
 TEST_F(TypedRequests, AreLeftAloneByAClientThatHasStopped) {
-  Typed typed(20);
+  Typed typed(20), parked(21);
   typed.m_requestId = "{id}";
+  parked.m_requestId = "{parked}";
+  client.AddWaitingTypedRequest(parked);
   both.NotifyBeforeTerm();
+  EXPECT_EQ(parked.done, 1);
   client.AddWaitingTypedRequest(typed);
   both.NotifyBeforeTerm();
   EXPECT_EQ(typed.done, 0) << "its owner may be gone by then";
@@ -134,6 +137,10 @@ TEST_F(TypedRequests, GoOutAgainTwiceUnderTheirId) {
 
   client.AddWaitingTypedRequest(typed, qNet::kForItsTurn);
   EXPECT_EQ(client.FlushWaitingTypedRequests(true), 0);
+  client.AddWaitingTypedRequest(typed);
+  const int before = typed.done;
+  client.ResetRequestState();
+  EXPECT_EQ(typed.done, before + 1);
 }
 
 TEST_F(TypedRequests, NeverGoOutForAnotherAccount) {
