@@ -308,7 +308,9 @@ TEST(Transfer, ADelayIsCountedFromTheMakingOfTheRequest) {
   now = Welm::Time::FromTimeT(1'000'000);
   Welm::Time::SetClockForTesting([] { return now; });
   Engine engine;
-  CHttpRequest request(7, web.Url("/a"), kGet);
+  CHttpRequest later(7, web.Url("/a"), kGet), request(7, web.Url("/a"), kGet);
+  later.SetDelay(1'000'000);
+  engine.runner->AddRequest(&later, 1);
   request.SetDelay(1500);
   engine.runner->AddRequest(&request, 1);
   now = now + Welm::TimeDelta::FromMilliseconds(1499);
@@ -317,6 +319,7 @@ TEST(Transfer, ADelayIsCountedFromTheMakingOfTheRequest) {
   now = now + Welm::TimeDelta::FromMilliseconds(1);
   ASSERT_TRUE(engine.TickUntil([&] { return !engine.finished.empty(); }));
   EXPECT_FALSE(request.IsDelayed());
+  EXPECT_TRUE(later.IsDelayed());
   EXPECT_EQ(request.m_createdAt.ToTimeTInMS(), now.ToTimeTInMS());
   Welm::Time::SetClockForTesting({});
 }

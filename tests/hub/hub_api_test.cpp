@@ -17,6 +17,8 @@ namespace {
 
 struct Hub : CNVWebService {
   using HubCore::context;
+  using HubCore::EmitRequestToRefreshSessionID;
+  using HubCore::hasProxyDetectionEnded;
   using HubCore::ownOrigins;
   using HubCore::session;
 };
@@ -89,6 +91,20 @@ TEST_F(HubApiTest, TellsTheStateOfTheSession) {
   hub.session.GetMemo(kWebSessionMemo).m_value.Clear();
   EXPECT_EQ(api.GetWebSessionState(), 0);
   EXPECT_EQ(api.GetLastWebSessionID(), Welm::CSensitiveStringT("a"));
+}
+
+TEST_F(HubApiTest, RenewsTheSessionOnlyRightAfterADetection) {
+  int renewals = 0;
+  hub.EmitRequestToRefreshSessionID = [&] { return ++renewals; };
+  hub.session.SetMemo(kWebSessionMemo, "a");
+  api.UpdateWebSessionStateFromMemo();
+  EXPECT_EQ(renewals, 1);
+  CQuroSessionMemo& memo = hub.session.GetMemo(kWebSessionMemo);
+  memo.m_refreshRunning = 0;
+  memo.m_lastRefreshAttempt = {};
+  hub.hasProxyDetectionEnded = true;  // in an earlier tick
+  hub.OnIdle();
+  EXPECT_EQ(renewals, 1);
 }
 
 TEST_F(HubApiTest, NamesServersAndEnvironments) {

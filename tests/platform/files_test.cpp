@@ -43,6 +43,16 @@ TEST(Files, AreNotHandedOnToOtherPrograms) {
   EXPECT_TRUE(fcntl(file.Descriptor(), F_GETFD) & FD_CLOEXEC) << "they would keep its lock";
 }
 
+TEST(Files, AreLockedByOneAtATime) {
+  const TempFolder folder;
+  constexpr bool kWait = false;
+  Welm::File first(folder / "a", O_RDWR | O_CREAT), second(folder / "a", O_RDWR);
+  EXPECT_TRUE(first.Lock());
+  EXPECT_FALSE(second.Lock(kWait));
+  first = Welm::File();
+  EXPECT_TRUE(second.Lock(kWait));
+}
+
 TEST(Properties, OutliveABadDisk) {
   const TempFolder folder;
   const std::string path = folder / "properties.json";

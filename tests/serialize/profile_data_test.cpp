@@ -44,4 +44,21 @@ TEST(ProfileData, AFavoriteIsOneThingOnly) {
   EXPECT_FALSE(written.has_phonenum());
 }
 
+TEST(ProfileData, BackgroundsCanBeLeftOut) {
+  UserProfileData record;
+  auto& backgrounds = record.qhvirtualbackgroundlist.Fill();
+  for (const char* id : {"-a", "b", "-c", "-d", "e"}) {
+    QHVirtualBackgroundData& background = backgrounds.emplace_back();
+    background.id = id;
+    background.leaveOut = id[0] == '-';
+  }
+  UserProfile written;
+  FromDataToProto(record, written);
+  std::string ids;
+  for (const auto& each : written.qhvirtualbackgroundlist().qhvirtualbackgrounds()) {
+    ids += each.id();
+  }
+  EXPECT_EQ(ids, "be");
+}
+
 }  // namespace

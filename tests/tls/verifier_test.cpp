@@ -51,6 +51,7 @@ TEST(Verifier, JudgesServers) {
        {.serverName = "web.h.example"},
        kPeerRefused,
        X509_V_ERR_HOSTNAME_MISMATCH},
+      {"no name, but allowed", {.staple = Staple::Good}, {.serverName = "."}, 0, 0, true},
       {"expired", {.expired = true}, {}, kPeerRefused, X509_V_ERR_CERT_HAS_EXPIRED},
       {"foreign authority",
        {.foreign_authority = true},
