@@ -22,12 +22,14 @@ size_t CNVCUrlRequest::my_head_data_callback(char* data, size_t size, size_t cou
   const std::string_view line = Trimmed({data, length});
   if (StatusOf(line) && !self->BeginAnswer()) return 0;
   if (!line.empty()) self->m_reply.headerLines.emplace_back(line);
+  if (line.empty()) self->m_headerOpen = false;
   return length;
 }
 
 /// What came before belongs to a redirect, to the proxy or to an interim answer.
 bool CNVCUrlRequest::BeginAnswer() {
   m_reply.headerLines.clear();
+  m_headerOpen = true;
   return !m_body || m_body->Restart();
 }
 

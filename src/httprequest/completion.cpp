@@ -71,6 +71,8 @@ Welm::CStringT SetCookieValue(const std::vector<Welm::CStringT>& headerLines,
 
 void CNVCUrlRequest::AfterEmitRequest(CURLcode result) {
   ++m_attempts;
+  // To libcurl, a server that goes away between two header lines has sent an empty body.
+  if (result == CURLE_OK && m_headerOpen && !m_handedOver) result = CURLE_PARTIAL_FILE;
   m_reply.curlCode = m_closeWished ? CURLE_OK : m_tls.ResultOf(result);
   if (!m_handle) return;
   CURL* handle = m_handle.get();
@@ -87,7 +89,7 @@ void CNVCUrlRequest::AfterEmitRequest(CURLcode result) {
   if (IsCertificateRefused(m_reply.curlCode)) {
     m_reply.certInfo = m_tls.GetCertInfo();
     LogCertificate();
-  } else if (!m_info.ignoreProxy && !m_closeWished && !m_stopRetrying && !WasTurnedAway()) {
+  } else if (!m_info.ignoreProxy && !m_closeWished && !m_stopRetrying && !LostItsConnection()) {
     JudgeProxy();
   }
   if (m_info.policy.diagnostics) FillDiagnostics();
@@ -106,10 +108,23 @@ int32_t CNVCUrlRequest::JudgeStatus() const {
   return m_handedOver && refusedByProxy ? 407 : int32_t(status);
 }
 
-/// The server is ending an HTTP/2 connection and has said that it won't look at this request, so
-/// sending it again does no harm. libcurl leaves that to its caller.
-bool CNVCUrlRequest::WasTurnedAway() const {
-  return m_reply.curlCode == CURLE_HTTP2 && m_reply.status == 0;
+/// A connection that carries many requests has ended under this one, and sending it again does no
+/// harm. libcurl leaves that to its caller.
+bool CNVCUrlRequest::LostItsConnection() const {
+  if (m_reply.status != 0) return false;
+  switch (m_reply.curlCode) {
+    case CURLE_HTTP2:  // the server has said that it won't look at this request
+      return true;
+    case CURLE_PARTIAL_FILE:
+    case CURLE_GOT_NOTHING:
+    case CURLE_SEND_ERROR:
+    case CURLE_RECV_ERROR: {
+      const bool wasKept = Info<long>(m_handle.get(), CURLINFO_NUM_CONNECTS) == 0;
+      return wasKept && m_requestLeft && m_info.method == kGet;
+    }
+    default:
+      return false;
+  }
 }
 
 void CNVCUrlRequest::ReadTimes() {
@@ -197,7 +212,7 @@ void CNVCUrlRequest::LogEnd() const {
 
 CNVCUrlRequest::Next CNVCUrlRequest::AfterAttempt() const {
   if (m_closeWished || m_reply.status == 200 || ShouldStopRetry()) return kDeliver;
-  if (WasTurnedAway()) return kRetryNow;
+  if (LostItsConnection()) return kRetryNow;
   if (m_proxy.IsAuthNeeded()) return m_proxy.IsPromptNeeded() ? kAskForProxyLogin : kRetryNow;
   const bool nobodyAnswered = m_reply.status == 0;
   if (m_proxy.IsDetectionPending() && nobodyAnswered && !m_requestLeft) return kRequeue;

@@ -132,7 +132,7 @@ bool CNVCUrlRequest::Perform() {
   const CURLcode result = curl_easy_perform(m_handle.get());
   AfterEmitRequest(result);
   Finish();
-  return result == CURLE_OK;
+  return result == CURLE_OK && m_reply.curlCode == CURLE_OK;
 }
 
 bool CNVCUrlRequest::OpenFiles() {
@@ -157,7 +157,7 @@ bool CNVCUrlRequest::BeforeEmitRequest() {
   if (!handle) return false;
   if (!isNew) ConfigureTLS();
   m_proxy.Apply(handle, m_info);
-  m_requestLeft = false;
+  m_requestLeft = m_headerOpen = false;
   m_reply.headerLines.clear();
 
   curl_easy_setopt(handle, CURLOPT_URL, m_info.url.c_str());

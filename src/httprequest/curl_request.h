@@ -151,7 +151,7 @@ class CNVCUrlRequest {
   bool MayGoOnInRace();
 
   int32_t JudgeStatus() const;
-  bool WasTurnedAway() const;
+  bool LostItsConnection() const;
   void ReadTimes();
   void JudgeProxy();
   void FillDiagnostics();
@@ -181,6 +181,7 @@ class CNVCUrlRequest {
   bool m_handedOver = false;
   bool m_callerWaits = false;
   bool m_requestLeft = false;  // in the current attempt, the request has begun to leave
+  bool m_headerOpen = false;   // an answer has begun, and its header hasn't ended
   char m_errorText[CURL_ERROR_SIZE] = {};
 
   std::atomic<bool> m_closeWished = false;

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <functional>
 
 #include "tests/httprequest/engine.h"
 #include "tests/support/loopback_server.h"
@@ -20,14 +21,20 @@ std::string Frame(FrameType type, uint8_t flags, uint32_t stream, const std::str
          BigEndian(stream) + payload;
 }
 
-/// Answers the first request of its first connection only when a second one has come there. Then it
-/// says that it has not looked at the second one, and never will.
-class LeavingServer {
+/// What a test's server does with a request: false ends the connection.
+using Answer = std::function<bool(Stream& client, uint32_t stream)>;
+
+bool Reply(Stream& client, uint32_t stream) {
+  const std::string kStatus200 = "\x88";
+  return client.Write(Frame(kHeaders, kEndsHeaders | kEndsStream, stream, kStatus200));
+}
+
+class Http2Server {
  public:
-  int Port() const { return m_server.Port(); }
+  explicit Http2Server(Answer answer) : m_answer(std::move(answer)) {}
+  std::string Url() const { return "https://127.0.0.1:" + std::to_string(m_server.Port()); }
 
   std::atomic<int> received = 0;
-  std::atomic<int> answered = 0;
 
  private:
   void Serve(Stream& client) {
@@ -46,22 +53,10 @@ class LeavingServer {
         client.Write(Frame(kSettings, kAcknowledged, 0));
       }
       const bool isWhole = (type == kHeaders || type == kData) && flags & kEndsStream;
-      if (isWhole) Answer(client, number(5, 4));
+      if (!isWhole) continue;
+      ++received;
+      if (!m_answer(client, number(5, 4))) return;
     }
-  }
-
-  void Answer(Stream& client, uint32_t stream) {
-    ++received;
-    if (client.Number() > 1) return Reply(client, stream);
-    if (stream == 1) return;
-    client.Write(Frame(kGoAway, 0, 0, BigEndian(1) + BigEndian(0)));
-    Reply(client, 1);
-  }
-
-  void Reply(Stream& client, uint32_t stream) {
-    const std::string kStatus200 = "\x88";
-    ++answered;
-    client.Write(Frame(kHeaders, kEndsHeaders | kEndsStream, stream, kStatus200));
   }
 
   /// Empty when the client has gone.
@@ -75,15 +70,24 @@ class LeavingServer {
     return bytes;
   }
 
+  const Answer m_answer;
   LoopbackServer m_server{{.http2 = true}, [this](Stream& client) { Serve(client); }};
 };
 
 TEST(Http2, RequestsThatALeavingServerHasNotLookedAtGoOutAgain) {
   for (const int32_t method : {kGet, kPost}) {
-    LeavingServer server;
-    const std::string url = "https://127.0.0.1:" + std::to_string(server.Port());
+    std::atomic<int> answered = 0;
+    // The first request is answered only when a second one has come on the same connection. That
+    // one, the server says, it has not looked at, and never will.
+    Http2Server server([&](Stream& client, uint32_t stream) {
+      const bool isFirst = client.Number() == 1 && stream == 1;
+      if (isFirst) return true;
+      ++answered;
+      if (client.Number() > 1) return Reply(client, stream);
+      return client.Write(Frame(kGoAway, 0, 0, BigEndian(1) + BigEndian(0))) && Reply(client, 1);
+    });
     Engine engine;
-    CHttpRequest first(7, url, method), second(7, url, method);
+    CHttpRequest first(7, server.Url(), method), second(7, server.Url(), method);
     ASSERT_TRUE(engine.runner->AddRequest(&first, 1));
     ASSERT_TRUE(engine.TickUntil([&] { return server.received == 1; }));
     ASSERT_TRUE(engine.runner->AddRequest(&second, 1));
@@ -91,7 +95,22 @@ TEST(Http2, RequestsThatALeavingServerHasNotLookedAtGoOutAgain) {
     EXPECT_EQ(first.GetHttpStatus(), 200);
     EXPECT_EQ(second.GetHttpStatus(), 200) << second.GetCurlCode();
     EXPECT_EQ(server.received, 3);
-    EXPECT_EQ(server.answered, 2);
+    EXPECT_EQ(answered, 2);
+  }
+}
+
+TEST(Http2, OnlyWhatDoesNoHarmIsRepeatedWhenAKeptConnectionEndsWithoutAWord) {
+  for (const int32_t method : {kGet, kPost}) {
+    Http2Server server([](Stream& client, uint32_t stream) {
+      const bool ends = client.Number() == 1 && stream > 1;
+      return !ends && Reply(client, stream);
+    });
+    Engine engine;
+    CHttpRequest first(7, server.Url(), kGet), second(7, server.Url(), method);
+    ASSERT_TRUE(engine.Run(first));
+    ASSERT_TRUE(engine.Run(second));
+    EXPECT_EQ(second.GetHttpStatus(), method == kGet ? 200 : 0) << second.GetCurlCode();
+    EXPECT_EQ(server.received, method == kGet ? 3 : 2);
   }
 }
 

@@ -6,6 +6,7 @@
 #include "include/downloading_progress.h"
 #include "platform/deployment.h"
 #include "tests/httprequest/engine.h"
+#include "tests/support/temp_folder.h"
 #include "tests/support/web_service.h"
 
 namespace {
@@ -122,6 +123,23 @@ TEST(Transfer, AReplyThatBreaksOffIsNoSuccess) {
   ASSERT_TRUE(engine.Run(request));
   EXPECT_EQ(request.GetHttpStatus(), -1);
   EXPECT_EQ(request.GetErrorCode(), 100018000u);
+}
+
+TEST(Transfer, AHeaderThatBreaksOffIsNoSuccess) {
+  LoopbackServer server({}, [](Stream& stream) {
+    ReceivedRequest received;
+    RequestReader(stream).Next(received);
+    stream.Write("HTTP/1.1 200 OK\r\nContent-Le");
+  });
+  const std::string url = "https://127.0.0.1:" + std::to_string(server.Port());
+  const TempFolder folder;
+  Engine engine;
+  CHttpRequest request(7, url, kGet), download(96, url, folder / "a", 0), waited(7, url, kGet);
+  ASSERT_TRUE(engine.Run(request));
+  EXPECT_EQ(request.GetHttpStatus(), -1);
+  ASSERT_TRUE(engine.Run(download));
+  EXPECT_FALSE(download.IsDownloadComplete());
+  EXPECT_FALSE(engine.runner->RunRequestSync(&waited, 1));
 }
 
 TEST(Transfer, ARefusedLoginIsNotTriedAgainWithoutAProxy) {
