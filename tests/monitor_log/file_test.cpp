@@ -1,7 +1,10 @@
 #include <fcntl.h>
 #include <sys/stat.h>
 
+#include <fstream>
+
 #include "tests/monitor_log/log_channel.h"
+#include "tests/support/bad_disk.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -40,9 +43,46 @@ TEST_F(MonitorLogFileTest, KeepsItemsForTheNextRunAndDropsWhatWasSent) {
   EXPECT_THAT(TitlesOf(m_server.uploads[0].text), ElementsAre("a", "b"));
 
   channel.Add("c");
+  const std::string file = m_folder / "qmonitorlog.bin";
+  for (int i = 0; i < 3; ++i) {  // a process was killed while it replaced a longer file
+    std::string lines;
+    ASSERT_TRUE(Welm::ReadFile(file, lines));
+    std::ofstream(file + ".new", std::ios::app) << lines;
+  }
   m_server.Answer();
   m_hub.FinishFileJobs();
   EXPECT_THAT(Stored(), ElementsAre("c"));
+
+  Wait(1800);
+  channel.Beat();
+  m_server.Answer();
+  m_hub.FinishFileJobs();
+  EXPECT_THAT(Stored(), IsEmpty()) << "the next start would send it again";
+}
+
+TEST_F(MonitorLogFileTest, OutlivesADiskThatCantBeReadForAWhile) {
+  Store({"a"});
+  BadDisk disk(m_folder.Path());
+  {
+    disk.canRead = false;
+    LogChannel channel(m_hub, &m_server, m_protector);
+    channel.Beat();
+    disk.canRead = true;
+    channel.Add("sent", 1);
+    m_server.Answer();
+    channel.Beat();
+    EXPECT_THAT(Stored(), ElementsAre("a")) << "it isn't known here, so it can't be outdated";
+  }
+  LogChannel channel(m_hub, nullptr, m_protector);
+  channel.Beat();
+  channel.Add("b");
+  disk.canRead = false;
+  Wait(60);
+  channel.Beat();
+  disk.canRead = true;
+  Wait(60);
+  channel.Beat();
+  EXPECT_THAT(Stored(), ElementsAre("a", "b"));
 }
 
 TEST_F(MonitorLogFileTest, IsLeftAloneByAnUploadThatPrecedesTheLoad) {
@@ -140,13 +180,16 @@ TEST_F(MonitorLogFileTest, StaysWhenTheItemsThatRemainCantBeWritten) {
 
 TEST_F(MonitorLogFileTest, IsClearedAlsoWhileItIsRead) {
   Store({"a"});
-  LogChannel channel(m_hub, nullptr, m_protector);
+  LogChannel channel(m_hub, &m_server, m_protector);
   channel->HeartBeat(m_hub.clock.Now());  // posts the load
   channel->Clear();
   channel.Add("b");
   Wait(60);
   channel.Beat();
   EXPECT_THAT(Stored(), ElementsAre("b"));
+  channel.Beat();
+  ASSERT_EQ(m_server.uploads.size(), 1u);
+  EXPECT_THAT(TitlesOf(m_server.uploads[0].text), ElementsAre("b"));
 }
 
 TEST_F(MonitorLogFileTest, BelongsToOneProcessAtATime) {
@@ -172,7 +215,11 @@ TEST_F(MonitorLogFileTest, TakesTheRestAtTheEnd) {
   LogChannel channel(m_hub, &m_server, m_protector);
   channel.Beat();
   channel.Add("b");
+  channel.Beat();
   std::thread([&] { channel.Add("c"); }).join();
+  Wait(59);
+  channel.Beat();
+  EXPECT_THAT(Stored(), ElementsAre("a", "b")) << "the disk is left alone for a minute";
   channel->WriteRest();
   m_hub.FinishFileJobs();
   EXPECT_THAT(Stored(), ElementsAre("a", "b", "c"));
@@ -203,6 +250,18 @@ TEST_F(MonitorLogFileTest, TakesAlsoTheRestThatALastWriteFailedToTake) {
   channel->WriteRest();
   m_hub.FinishFileJobs();
   EXPECT_THAT(Stored(), testing::IsSupersetOf({"b", "c"}));
+}
+
+TEST_F(MonitorLogFileTest, DoesNotBlockUploadsByALineThatFitsIntoNone) {
+  const std::string longText = std::string(2'000'000, 'x') + "\n", text = "{\"title\":\"a\"}\n";
+  std::string lines;
+  ASSERT_TRUE(WriteFileLines({longText, text}, m_protector, lines));
+  std::ofstream(m_folder / "qmonitorlog.bin") << lines;
+  LogChannel channel(m_hub, &m_server, m_protector);
+  channel.Beat();
+  channel.Beat();
+  ASSERT_EQ(m_server.uploads.size(), 1u);
+  EXPECT_EQ(m_server.uploads[0].text, text);
 }
 
 TEST_F(MonitorLogFileTest, HoldsTextsOfAnyKind) {

@@ -15,9 +15,10 @@ using MonitorLogIntakeTest = MonitorLogTest;
 constexpr auto kEvent = QuroSnowplow::ObjectID_quro_performance_MacPerformance;
 
 TEST_F(MonitorLogIntakeTest, TakesWhatIsConfigured) {
-  const auto accepts = [&](LogChannel& channel, const char* location) {
+  const auto accepts = [&](LogChannel& channel, const char* location, const char* type = "Chat",
+                           const char* event = "SendLogs") {
     auto item = channel->CreateLogItem();
-    item->SetEvent("Chat", location, "SendLogs", "");
+    item->SetEvent(type, location, event, "");
     return channel->AddLogItem(std::move(item), 3);
   };
   const auto configure = [&](const char* text) {
@@ -27,6 +28,8 @@ TEST_F(MonitorLogIntakeTest, TakesWhatIsConfigured) {
   LogChannel first(m_hub, nullptr, m_protector);
   EXPECT_TRUE(accepts(first, "Recorder"));
   EXPECT_FALSE(accepts(first, "Meeting"));
+  EXPECT_FALSE(accepts(first, "Recorder", "Phone"));
+  EXPECT_FALSE(accepts(first, "Recorder", "Chat", "Meeting"));
   EXPECT_FALSE(first->AddLogItem(nullptr, 1));
   EXPECT_EQ(std::filesystem::file_size(m_folder / "monitorlogconfig.json"), 223u);
 
@@ -72,7 +75,7 @@ TEST_F(MonitorLogIntakeTest, KeepsEqualItemsOnceButEveryTelemetryMark) {
   Wait(1800);
   channel.Beat();
   ASSERT_EQ(m_server.uploads.size(), 1u);
-  EXPECT_THAT(m_server.uploads[0].text, testing::MatchesRegex("\\{.*\\}\nnull\nnull\n"));
+  EXPECT_THAT(m_server.uploads[0].text, testing::MatchesRegex("\\{[^\n]*\\}\nnull\nnull\n"));
 }
 
 TEST_F(MonitorLogIntakeTest, UploadsTelemetryAsOnePayload) {
@@ -133,9 +136,10 @@ TEST_F(MonitorLogIntakeTest, TakesOnlyRequiredEventsWhileNothingMayBeCollected) 
   channel.Beat();
   ASSERT_EQ(m_server.uploads.size(), 1u);
   const std::string& payload = m_server.uploads[0].text;
-  for (const char* const field : {R"("co":)", R"("ue_pr":)"}) {
-    EXPECT_THAT(payload.substr(payload.find(field)),
-                HasSubstr(R"(\"data_collection_flag\":0,\"is_required_event\":true)"));
+  const size_t event = payload.find(R"("ue_pr":)");
+  for (const std::string& field : {payload.substr(0, event), payload.substr(event)}) {
+    EXPECT_THAT(field, HasSubstr(R"(\"data_collection_flag\":0,\"is_required_event\":true)"));
+    EXPECT_THAT(field, HasSubstr(R"(\"when_collection_toggle_off_action\":\"unmasked\")"));
   }
 }
 

@@ -44,6 +44,10 @@ TEST(MonitorLogItemTest, BecomesOneLine) {
          for (const int key : {-1, 160, 205, 1999, 2017}) item.SetInt(key, 1);
        },
        R"({"client_type":"Chat","event":"Start Meeting",)"},
+      {[](auto& item) { item.SetString(23, "a\"b"); }, R"("record":"a\"b")"},
+      {[](auto& item) { item.SetString(23, "a\\b"); }, R"("record":"a\\b")"},
+      {[](auto& item) { item.SetObjectArray(23, std::vector<IMonitorLogItem::Object>(1)); },
+       R"("event_loc":"Meeting Tab","sub_event":""})"},
       {[](auto& item) { item.SetBool(170, true); }, "null\n"},
       {[](auto& item) { item.SetText("any text"); }, "any text"},
   };
@@ -86,8 +90,8 @@ TEST(MonitorLogItemTest, LeavesAnObjectWithItsOwnerUnderAWrongKey) {
 TEST(MonitorLogItemTest, CarriesACodecStrategy) {
   CodecStrategyMonitorLogItem item;
   item.SetString(10, "mac");
-  item.SetCodecStrategy(4, "x", "x", "x", "x");
   item.SetCodecStrategy(2, "s", "t", "n", "v");
+  item.SetCodecStrategy(4, "x", "x", "x", "x");  // of nobody
   EXPECT_EQ(item.GetText(),
             R"({"client_os":"mac","client_type":"Phone","event":"Codec Strategy","name":"n",)"
             R"("strategy":"s","type":"t","value":"v"})"

@@ -96,8 +96,10 @@ TEST_F(SamplingTest, ReachesTheNextStartAndOtherProcesses) {
   }
   EXPECT_EQ(Welm::QueryStringPolicyValueFromMemory(73), text);
 
+  Welm::UpdateUserSettingAsString(73, "");
   QuroMonitorLogSampling next;
   next.LoadSamplingConfig();
+  EXPECT_EQ(Welm::QueryStringPolicyValueFromMemory(73), text);
   EXPECT_EQ(Apply(next), "0.75");
   Welm::CStringT again;
   EXPECT_TRUE(next.GetSamplingConfig(again));
@@ -111,6 +113,11 @@ TEST_F(SamplingTest, ReachesTheNextStartAndOtherProcesses) {
   EXPECT_EQ(Apply(other), "0.75");
   EXPECT_TRUE(other.GetVersion(again));
   EXPECT_EQ(again, "2");
+
+  EXPECT_FALSE(next.UpdateSamplingConfig(Message(), true, true)) << "a reply that says nothing";
+  EXPECT_EQ(Apply(next), "0.75");
+  EXPECT_TRUE(next.UpdateSamplingConfig(Config(0, 50), true, true));
+  EXPECT_EQ(Apply(next), "0!") << "the exceptions have gone";
 }
 
 TEST_F(SamplingTest, IsNotBlockedByAStoredTextThatIsNoConfiguration) {

@@ -12,6 +12,7 @@ TEST_F(MonitorLogUploadTest, TakesOnlyWhatItSent) {
   LogChannel channel(m_hub, &m_server, m_protector);
   channel.Beat();
   channel.Add("a", 1);
+  std::thread([&] { channel.Add("posted"); }).join();
   channel->Clear();
   channel.Add("b", 1);  // waits: the first upload is still under way
   EXPECT_EQ(m_server.uploads.size(), 1u);
@@ -49,13 +50,26 @@ TEST_F(MonitorLogUploadTest, IsRepeatedOnlyAfterAWhile) {
   }
 }
 
+TEST_F(MonitorLogUploadTest, WaitsFiveSecondsForTheUserToSignIn) {
+  m_protector.SetProtectionSecrets("", "");
+  LogChannel channel(m_hub, &m_server, m_protector);
+  channel.Beat();
+  channel.Add("a");
+  Wait(4);
+  channel.Beat();
+  EXPECT_TRUE(m_server.uploads.empty());
+  Wait(1);
+  channel.Beat();
+  EXPECT_EQ(m_server.uploads.size(), 1u);
+}
+
 TEST_F(MonitorLogUploadTest, HoldsOneMillionBytes) {
   LogChannel channel(m_hub, &m_server, m_protector);
   channel.Beat();
   const auto add = [&](size_t length) {
     auto item = channel->CreateLogItem();
     item->SetEvent("Chat", "ChatTelemetries", "ChatTelemetries", "");
-    item->SetText(std::string(length - 1, 'x') + "\n");
+    item->SetText(std::string(length - 1, 'x'));  // gets its line feed
     return channel->AddLogItem(std::move(item), 3);
   };
   EXPECT_FALSE(add(999'999));
@@ -126,6 +140,7 @@ TEST(MonitorLogPolicyTest, TakesOnlyWholeDocuments) {
   } documents[] = {
       {policy(good, good), true, true},
       {policy(R"({"interval":1,"retry":0})", good), true, false},
+      {policy(R"({"interval":0,"retry":1})", good), true, false},
       {policy(good, R"({"interval":1,"retry":0})"), false, false},
       {policy("{}", good), false, false},
       {policy("5", good), false, false},
