@@ -135,11 +135,11 @@ void NetworkInterfaces::FindChanges(std::vector<Change>& changes) {
 std::vector<NetworkInterfaces::Change> NetworkInterfaces::TakeChanges() {
   std::vector<Change> changes;
   alignas(nlmsghdr) char buffer[16384];
+  bool isIncomplete = false;
   while (m_socket >= 0) {
     const ssize_t received = recv(m_socket, buffer, sizeof buffer, 0);
     if (received < 0 && errno == ENOBUFS) {  // there was more than the kernel keeps for us
-      ReadAll();
-      FindChanges(changes);
+      isIncomplete = true;
       continue;
     }
     if (received <= 0) break;
@@ -149,6 +149,10 @@ std::vector<NetworkInterfaces::Change> NetworkInterfaces::TakeChanges() {
       Apply(*message);
       FindChanges(changes);
     }
+  }
+  if (isIncomplete) {  // and what was kept is older than the present state
+    ReadAll();
+    FindChanges(changes);
   }
   return changes;
 }

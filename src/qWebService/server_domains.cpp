@@ -65,10 +65,7 @@ void HubCore::ApplyServerDomainFromResponse(const com::norvane::webapp::proto::R
   if (!reply.has_serverdomain()) return;
   FromProtoToData(reply.serverdomain(), info);
   int32_t loginKind = kUsualLogin;
-  if (!inMeeting && reply.has_profile()) {
-    loginKind = reply.profile().int32value7();
-    if (loginKind == 1) loginKind = 2;
-  }
+  if (reply.has_profile()) loginKind = reply.profile().int32value7();
   SetServerDomainInfo(inMeeting ? kMeeting : kSignIn, info, loginKind);
   sinks.Notify(&INVWebServiceSink::OnServerDomainInfo, inMeeting, info);
 }

@@ -86,6 +86,7 @@ TEST_F(Servers, OfAMeetingStandInForMissingOnes) {
   logs.logDomain = "log3.example";
   core.SetServerDomainInfo(1, logs, 102);
   EXPECT_EQ(core.context.m_logFilesServer, "https://log2.example");
+  EXPECT_EQ(WebServer(), "https://own.example") << "they named no other";
 }
 
 TEST_F(Servers, OfGovernmentsAreRememberedWithConsent) {

@@ -1,18 +1,22 @@
 // The monitor log as the host reaches it through the hub.
 #include <fcntl.h>
 #include <gmock/gmock.h>
+#include <response.pb.h>
 
 #include <filesystem>
 
+#include "crypto/crypto_util_imp.h"
 #include "platform/files.h"
 #include "platform/json.h"
 #include "platform/stores.h"
 #include "qWebService/hub.h"
 #include "telemetry/monitor_log/monitor_log_item.h"
+#include "telemetry/monitor_log/monitor_log_stream.h"
 #include "tests/support/recording_host.h"
 #include "tests/support/started_host.h"
 #include "tests/support/test_clock.h"
 
+using testing::HasSubstr;
 using testing::MatchesRegex;
 using Welm::CStringT;
 
@@ -74,6 +78,54 @@ TEST_F(MonitorLogsTest, HasFiveChannels) {
   EXPECT_TRUE(api.LogMonitorEvent(1, 59, 229, 0, {{149, "title"}}));
   api.SetCollectionOption(3, {.m_imPerfLogOff = 1});
   EXPECT_FALSE(api.LogMonitorEvent(1, 59, 229, 0, {{149, "another"}}));
+  channels[0]->SetCollectorConfig(3, {});
+  EXPECT_TRUE(api.LogMonitorEvent(1, 59, 229, 0, {{149, "another"}}));
+}
+
+TEST_F(MonitorLogsTest, KeepsWhatIsLoggedUntilTheEnd) {
+  api.SetProtectionSecrets("secret", "");
+  const std::string file = m_folder / "data/imperfmonitorlog.bin";
+  std::string lines, texts;
+  for (const char* title : {"first", "last"}) {
+    EXPECT_TRUE(api.LogMonitorEvent(1, 59, 229, 0, {{149, title}}));
+    for (int i = 0; i < 1000 && lines.empty(); ++i) {
+      clock.Advance(Welm::TimeDelta::FromMilliseconds(1));
+      hub.OnIdle();
+      Welm::ReadFile(file, lines);
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+  }
+  hub.NotifyBeforeTerm();
+
+  NV_webservice::QuroCryptoUtilImp protector;
+  protector.SetProtectionSecrets("secret", "");
+  ASSERT_TRUE(Welm::ReadFile(file, lines));
+  for (const auto& text : NV_webservice::ReadFileLines(lines, protector)) texts += text;
+  EXPECT_THAT(texts, testing::AllOf(HasSubstr("\"first\""), HasSubstr("\"last\"")));
+}
+
+TEST_F(MonitorLogsTest, TakesOverASamplingOnlyWhenItMay) {
+  const auto sampling = [](const char* version) {
+    NV_webservice::QuroMonitorLogSampling other;
+    NV_webservice::QuroMonitorLogSampling::Message message;
+    message.set_version(version);
+    other.SetMainProcess(false);
+    EXPECT_TRUE(other.UpdateSamplingConfig(message, false, true));
+    CStringT text;
+    EXPECT_TRUE(other.GetSamplingConfig(text));
+    return text;
+  };
+  const auto stored = [&] {
+    CStringT version;
+    EXPECT_TRUE(api.GetTelemetrySamplingVersion(version));
+    return version;
+  };
+  EXPECT_TRUE(api.UpdateTelemetrySamplingConfig(sampling("1"), 0));
+  EXPECT_EQ(stored(), "1");
+  EXPECT_FALSE(api.UpdateTelemetrySamplingConfig(sampling("2"), 1)) << "keeps what it has";
+  EXPECT_FALSE(api.UpdateTelemetrySamplingConfigEx(sampling("2"), 1, 0));
+  EXPECT_TRUE(api.UpdateTelemetrySamplingConfigEx(sampling("2"), 0, 1));
+  EXPECT_EQ(stored(), "1") << "not saved";
 }
 
 TEST_F(MonitorLogsTest, HashesUnderOneSeedForAllProcesses) {

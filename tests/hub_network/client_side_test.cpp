@@ -33,6 +33,12 @@ struct Host : RecordingHost, IQuroClientData {
   void OnProxyDomainInfo(int32_t inMeeting, const ProxyDomainInfo_s& info) override {
     Note("OnProxyDomainInfo", inMeeting, info.webDomain, info.options.at("k"));
   }
+  void ConfirmCertItem(const CertQuestion& question) override {
+    Note("ConfirmCertItem", question.url);
+  }
+  void OnRequestIssue(const Welm::CStringT&, int32_t issue, uint32_t) override {
+    Note("OnRequestIssue", issue);
+  }
   void OnSlowRequest(const TransferStatistics_s& took) override {
     Note("OnSlowRequest", took.totalTime);
   }
@@ -70,9 +76,13 @@ TEST_F(ClientSide, SaysWhatMayRace) {
   host.region = 0;
   EXPECT_TRUE(side.IsRaceRequest(module)) << "only asked for in China";
 
+  for (const int policy : {66, 67}) {
+    EXPECT_FALSE(side.IsProxyMandatory());
+    SetPolicy(policy, "1");
+    EXPECT_TRUE(side.IsProxyMandatory());
+    SetPolicy(policy, "0");
+  }
   EXPECT_FALSE(side.IsProxyMandatory());
-  SetPolicy(66, "1");
-  EXPECT_TRUE(side.IsProxyMandatory());
 }
 
 TEST_F(ClientSide, NamesTheOtherRegion) {
@@ -301,6 +311,19 @@ TEST_F(BusinessCall, GetsItsParsedReplyOrTheReasonWhyNot) {
     EXPECT_EQ(call->m_success, test.success);
     EXPECT_EQ(call->m_resultCode, test.result);
   }
+}
+
+TEST_F(BusinessCall, TellsTheHostWhatWentWrong) {
+  web.On("/a", {.status = 302});
+  core.hostClient->SendRequestEntity(call);
+  TickUntil([&] { return call->answers > 0; });
+  EXPECT_THAT(host.TakeNotes(), testing::Contains("OnRequestIssue(2)"));
+
+  WebService foreign({.foreign_authority = true});
+  core.client->SubmitRequest(
+      std::make_unique<CHttpRequest>(7, foreign.Url("/a"), httprequest::kGet));
+  TickUntil([&] { return !host.Notes().empty(); });
+  EXPECT_THAT(host.TakeNotes(), ElementsAre("ConfirmCertItem(" + foreign.Url("/a") + ")"));
 }
 
 TEST_F(BusinessCall, OfAnotherModuleReadsItsReplyItself) {

@@ -63,13 +63,14 @@ struct ModuleRequest : StartedHost {
 };
 
 TEST_F(ModuleRequest, BringsTheHostItsReply) {
-  web.On("/a", {.status = 201, .headers = {"X-Two: 2"}, .body = "hello"});
+  const std::string body("he\0lo", 5);
+  web.On("/a", {.status = 201, .headers = {"X-Two: 2"}, .body = body});
   EXPECT_TRUE(Send("a1", "POST", web.Url("/a")));
   ASSERT_TRUE(TickUntil([&] { return !host.replies.empty(); }));
   const auto& reply = host.replies[0];
   EXPECT_EQ(reply.id(), "a1");
   EXPECT_EQ(reply.status_code(), 201);
-  EXPECT_EQ(reply.body(), "hello");
+  EXPECT_EQ(reply.body(), body);
   EXPECT_EQ(reply.error(), "");
   EXPECT_EQ(reply.headers().at("X-Two"), "2");
   const ReceivedRequest received = web.Requests().at(0);
@@ -98,9 +99,9 @@ TEST_F(ModuleRequest, RefusesWhatItCannotRead) {
 }
 
 TEST_F(ModuleRequest, CanBeCancelled) {
-  web.On("/never", {.silent = true});
-  web.On("/a", ScriptedReply{});
-  Send("a1", "GET", web.Url("/never"));
+  web.On("/slow", {.delay_ms = 50});
+  web.On("/a", {.delay_ms = 100});
+  Send("a1", "GET", web.Url("/slow"));
   ASSERT_TRUE(TickUntil([&] { return !web.Requests().empty(); }));
   qurobase_web_service::Request cancel;
   cancel.mutable_cancel_request()->set_id("a1");
@@ -144,6 +145,15 @@ TEST_F(ModuleRequest, ThatNamesAProxyRunsAgainstACopyWithoutIt) {
     EXPECT_EQ(received.Header("X-One"), "1");
     EXPECT_EQ(received.Header("X-Proxy"), "");
   }
+}
+
+TEST_F(ModuleRequest, ReachesThroughItsProxyWhatNothingElseReaches) {
+  web.On("/a", ScriptedReply{});
+  ScriptedProxy proxy;
+  const std::string url = "https://only.invalid:" + std::to_string(web.Port()) + "/a";
+  EXPECT_TRUE(Send("a1", "GET", url, proxy.Url()));
+  ASSERT_TRUE(TickUntil([&] { return !proxy.Requests().empty(); }));
+  EXPECT_EQ(proxy.Requests()[0].Header("X-Proxy"), "2");
 }
 
 TEST(ModuleReply, OfALookup) {

@@ -58,6 +58,17 @@ TEST_F(Diagnostics, ReportTransfers) {
   EXPECT_EQ(hub.GetLocalAddress(), "127.0.0.1");
   EXPECT_NE(send(), "");
   EXPECT_THAT(NextNotes(), ElementsAre("OnDiagnosticReport(x, 2, 7, 0)"));
+
+  web.On("/a", {.delay_ms = 50});
+  const auto cancelled = send();
+  send();
+  diagnostics.CancelDiagnosticRequest(cancelled);
+  EXPECT_THAT(NextNotes(), ElementsAre("OnDiagnosticReport(x, 2, 7, 0)"));
+  for (int i = 0; i < 100; ++i) {
+    hub.OnIdle();
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+  EXPECT_THAT(host.TakeNotes(), IsEmpty());
 }
 
 TEST_F(Diagnostics, NeedOnlyTheCertificateWhenThatIsTheQuestion) {

@@ -56,6 +56,8 @@ TEST_F(Dns, AsksNobodyForAnAddress) {
   EXPECT_THAT(LookUpAddresses("127.0.0.1", AF_UNSPEC, never), ElementsAre("127.0.0.1"));
   EXPECT_THAT(LookUpAddresses("::1", AF_UNSPEC, never), ElementsAre("::1"));
   EXPECT_THAT(server.Queries(), IsEmpty());
+  Welm::SetDeploymentForTesting(R"({"network": {"dns_servers": ["nonsense"]}})");
+  EXPECT_THAT(LookUpAddresses("h.example", AF_UNSPEC, never), IsEmpty());
 }
 
 struct TextLookups : Dns {

@@ -105,6 +105,7 @@ TEST_F(Monitor, TellsEveryChangeInItsOrder) {
     monitor.HeartBeat();
     EXPECT_THAT(first.Take(), IsEmpty());
 
+    EXPECT_TRUE(network.SetAddress("169.254.1.2"));  // of a machine that found no network
     EXPECT_TRUE(network.SetAddress("10.1.2.3"));
     EXPECT_TRUE(network.SetUp(false));
     EXPECT_TRUE(network.SetUp(true));
@@ -118,6 +119,23 @@ TEST_F(Monitor, TellsEveryChangeInItsOrder) {
     EXPECT_TRUE(network.SetUp(false));
     monitor.HeartBeat();
     EXPECT_EQ(second.heard.size(), 3u);
+  });
+}
+
+TEST_F(Monitor, KnowsTheEndOfALongStory) {
+  InOwnNetwork([](OwnNetwork& network) {
+    NetworkInterfaces interfaces;
+    EXPECT_TRUE(interfaces.Open());
+    for (int i = 0; i < 5000; ++i) {  // more than the kernel keeps for a listener
+      EXPECT_TRUE(network.SetAddress(i % 2 ? "10.1.2.3" : "10.1.2.4"));
+    }
+    EXPECT_TRUE(network.SetAddress("127.0.0.1"));
+    auto changes = interfaces.TakeChanges();
+    EXPECT_TRUE(changes.empty() || !changes.back().isUp);
+    EXPECT_TRUE(network.SetAddress("10.1.2.3"));
+    changes = interfaces.TakeChanges();
+    ASSERT_FALSE(changes.empty());
+    EXPECT_TRUE(changes.back().isUp);
   });
 }
 
@@ -144,10 +162,12 @@ struct DetectionHost : RecordingHost {
 };
 
 TEST_F(Monitor, HasProxiesDetectedAnewAndSaysWhenThatIsDone) {
-  const DesktopProxies desktop;
-  InOwnNetwork([](OwnNetwork& network) {
+  DesktopProxies desktop;
+  InOwnNetwork([&](OwnNetwork& network) {
+    struct : CNVWebService {
+      using HubCore::client;
+    } hub;
     DetectionHost host;
-    CNVWebService hub;
     hub.NotifyAfterInit();
     hub.AddSink(&host);
     const auto tick = [&](int count) {
@@ -158,10 +178,14 @@ TEST_F(Monitor, HasProxiesDetectedAnewAndSaysWhenThatIsDone) {
     };
     tick(100);
     EXPECT_THAT(host.TakeNotes(), IsEmpty()) << "that was the first detection";
+    desktop.SetServer("http", "p.example", 8080);
+    desktop.SetMode("manual");
     EXPECT_TRUE(network.SetAddress("10.1.2.3"));
     tick(10000);
-    tick(20);
+    EXPECT_TRUE(hub.client->GetProxyManager().HasProxyConfig());
     EXPECT_THAT(host.TakeNotes(), ElementsAre("OnProxyDetectionDone(0)"));
+    tick(20);
+    EXPECT_THAT(host.TakeNotes(), IsEmpty());
   });
 }
 
