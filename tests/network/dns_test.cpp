@@ -110,8 +110,7 @@ TEST_F(Dns, ServesScriptsAndRemembersForAMinute) {
   server.SetAddress("h.example", "10.1.2.3");
   const auto script = QuroProxy::PacScript::Load(
       "function FindProxyForURL(url, host) {"
-      "  var address = dnsResolve(host);"
-      "  return isInNet(address, '10.0.0.0', '255.0.0.0') ? 'PROXY ' + address : 'DIRECT' }",
+      "  return isInNet(host, '10.0.0.0', '255.0.0.0') ? 'PROXY ' + dnsResolve(host) : 'DIRECT' }",
       {});
   const auto ask = [&](const char* host) {
     std::vector<QuroProxy::ProxyServerSpec> proxies;

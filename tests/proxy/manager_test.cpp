@@ -88,7 +88,7 @@ TEST_F(ProxyManager, FollowsTheSettings) {
       {{.named_proxy = "https=c:3"}, "h.test/path", "1 c:3, 0"},
       {{.named_proxy = "https=c:3"}, "http://h.test/", ""},
       {{.named_proxy = "ftp=c:3"}, "https://h.test/", ""},
-      {{.named_proxy = "u s:p@l"}, "https://h.test/", "1 l:80 u%20s:p, 0"},
+      {{.named_proxy = "u s:p@q@l"}, "https://h.test/", "1 l:80 u%20s:p%40q, 0"},
       {{.named_proxy = "a:1", .bypass_list = "*.test"}, "https://h.test/", ""},
       {{.named_proxy = "a:1", .bypass_list = "x;10.0.0.0/8"}, "https://10.1.2.3:8443/", ""},
       {{.named_proxy = "a:1", .bypass_list = "::1"}, "https://[::1]:8443/a", ""},
@@ -112,25 +112,30 @@ TEST_F(ProxyManager, EscapesALoginTwiceForThoseWhoWantOneProxy) {
   ProxyInfo proxy;
   EXPECT_EQ(proxies.GetProxyInfoForURL("https://h.test/", proxy), kProxiesFound);
   EXPECT_EQ(Show({proxy}), "1 a:1 u%2520s:p");
+
+  proxies.StoreProxyCredentials({kHttpProxy, "a", 1, "u", "new"});
+  EXPECT_EQ(Ways("https://h.test/"), "1 a:1 u:new, 0") << "what the user says counts more";
 }
 
 TEST_F(ProxyManager, AsksAScriptBeforeTheManualRules) {
   StartWith({.pac_url = Script("switch (host) {"
-                               "  case 'two.test': return 'PROXY p:8080; DIRECT';"
+                               "  case 'two.test': return 'PROXY p:8080; DIRECT; PROXY q';"
                                "  case 'direct.test': return 'DIRECT';"
                                "  case 'first.test': return 'DIRECT; PROXY p:8080';"
                                "  case 'fails.test': throw 'x';"
-                               "  case 'www.quro.example': return 'PROXY own';"
+                               "  case 'www.quro.example': return 'PROXY ann:secret@own';"
                                "  default: return 'SOCKS s'; }"),
              .named_proxy = "manual:1",
              .bypass_list = "bypassed.test"});
-  EXPECT_EQ(Ways("https://two.test/"), "1 p:8080, 0");
+  EXPECT_EQ(Ways("https://two.test/"), "1 p:8080, 0, 1 q:80");
   EXPECT_EQ(Ways("https://direct.test/"), "");
   EXPECT_EQ(Ways("https://first.test/"), "1 p:8080, 0");
   EXPECT_EQ(Ways("https://other.test/"), "3 s:1080, 0");
   EXPECT_EQ(Ways("https://fails.test/"), "1 manual:1, 0");
   EXPECT_EQ(Ways("https://quro.example/"), "1 own:80, 0");
   EXPECT_EQ(Ways("https://bypassed.test/"), "");
+  std::vector<ProxyInfo> found;
+  EXPECT_EQ(proxies.GetRoute("https://bypassed.test/", found), kNoProxy);
   EXPECT_EQ(Fetched(), 1u);
 }
 
@@ -166,6 +171,8 @@ TEST_F(ProxyManager, KnowsTheWaysOfRegisteredURLsBeforehand) {
     std::this_thread::sleep_for(std::chrono::milliseconds(20));
     return proxies.GetRoute(url, found) == kProxiesFound;
   }));
+  proxies.RequestDetect();
+  EXPECT_TRUE(Detect());
 }
 
 TEST_F(ProxyManager, IsNotHeldUpByRegisteredURLs) {

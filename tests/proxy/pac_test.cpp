@@ -1,6 +1,8 @@
 // PAC scripts: what they can ask, what they answer, and how they are kept in bounds.
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 #include "platform/log.h"
 #include "proxy/pac_download.h"
 #include "proxy/pac_script.h"
@@ -59,7 +61,9 @@ TEST_F(PacScriptTest, HasTheStandardFunctions) {
       {"isPlainHostName('h.test')", "false"},
       {"dnsDomainIs('www.h.test', '.h.test')", "true"},
       {"dnsDomainIs('h.test', 'www.h.test')", "false"},
+      {"isPlainHostName('::1')", "false"},
       {"localHostOrDomainIs('www', 'www.h.test')", "true"},
+      {"localHostOrDomainIs('www.h.test', 'www.h.test')", "true"},
       {"localHostOrDomainIs('www.x.test', 'www.h.test')", "false"},
       {"dnsDomainLevels('a.b.c')", "2"},
       {"shExpMatch('http://h/a/b.html', '*/a/?.html')", "true"},
@@ -76,6 +80,7 @@ TEST_F(PacScriptTest, HasTheStandardFunctions) {
       {"weekdayRange('FRI', 'MON', 'GMT')", "true"},
       {"weekdayRange('XYZ', 'GMT')", "false"},
       {"dateRange(15, 'GMT')", "true"},
+      {"dateRange(1, 31, 'GMT')", "true"},
       {"dateRange('DEC', 'JAN', 'GMT')", "true"},
       {"dateRange(15, 'JAN', 'GMT')", "true"},
       {"dateRange(16, 'JAN', 'GMT')", "false"},
@@ -86,6 +91,7 @@ TEST_F(PacScriptTest, HasTheStandardFunctions) {
       {"timeRange(9, 17, 'GMT')", "false"},
       {"timeRange(22, 0, 8, 0, 'GMT')", "true"},
       {"timeRange(7, 0, 0, 7, 59, 59, 'GMT')", "false"},
+      {"timeRange(7, 0, 0, 8, 0, 1, 'GMT')", "true"},
       {"timeRange()", "false"},
   };
   for (const auto& [expression, value] : cases) EXPECT_EQ(Value(expression), value) << expression;
@@ -116,6 +122,25 @@ TEST_F(PacScriptTest, GetsNoMoreThanItsMemory) {
   EXPECT_THAT(proxies, IsEmpty());
   EXPECT_TRUE(script->FindProxies("y", "", proxies));
   EXPECT_THAT(proxies, testing::SizeIs(1));
+}
+
+TEST_F(PacScriptTest, CanBeAskedAllDay) {
+  const auto script = Load(
+      "function FindProxyForURL(url) {"
+      "  myIpAddress();"
+      "  var s = 'x'; while (s.length < 100000) s += s;"
+      "  if (url == 'x') throw 'x';"
+      "  return 'PROXY p' }");
+  std::vector<ProxyServerSpec> proxies;
+  const auto openFiles = [] {
+    return std::ranges::distance(std::filesystem::directory_iterator("/proc/self/fd"));
+  };
+  const auto before = openFiles();
+  for (int i = 0; i < 200; ++i) {
+    ASSERT_FALSE(script->FindProxies("x", "", proxies));
+    ASSERT_TRUE(script->FindProxies("y", "", proxies)) << i;
+  }
+  EXPECT_EQ(openFiles(), before);
 }
 
 TEST_F(PacScriptTest, CanBeStoppedAnywhere) {
@@ -159,15 +184,19 @@ TEST_F(PacScriptTest, IsFetchedFromWhereItHasMoved) {
   names.SetAddress("pac.example", "127.0.0.1");
   WebService web;
   const std::string port = std::to_string(web.Port());
-  web.On("/old", {.status = 302, .headers = {"Location: http://pac.example:" + port + "/new"}});
+  web.On("/old", {.status = 302,
+                  .headers = {"Location: http://pac.example:" + port + "/new"},
+                  .body = "It has moved."});
   web.On("/new", {.body = "script"});
   web.On("/file", {.status = 302, .headers = {"Location: file:///etc/hostname"}});
   web.On("/loop", {.status = 302, .headers = {"Location: /loop"}});
+  web.On("/huge", {.body = std::string((1 << 20) + 1, ' ')});
   std::string source;
   EXPECT_TRUE(FetchPacScript("http://127.0.0.1:" + port + "/old", {}, source));
   EXPECT_EQ(source, "script");
   EXPECT_FALSE(FetchPacScript("http://127.0.0.1:" + port + "/file", {}, source));
   EXPECT_FALSE(FetchPacScript("http://127.0.0.1:" + port + "/loop", {}, source));
+  EXPECT_FALSE(FetchPacScript("http://127.0.0.1:" + port + "/huge", {}, source));
 }
 
 }  // namespace

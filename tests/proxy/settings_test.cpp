@@ -41,6 +41,7 @@ TEST(ProxyServer, IsReadFromItsText) {
       {"ftp://h:1", "-"},
       {" ", "-"},
       {"http://", "-"},
+      {"u:p@", "-"},
       // What is no port is as good as none.
       {"h:x", "4 h:80"},
       {"h:0", "4 h:80"},
@@ -108,7 +109,7 @@ TEST(SystemSettings, ComeFromTheDesktop) {
 TEST(SystemSettings, ComeFromTheEnvironmentWhenTheDesktopHasNone) {
   const DesktopProxies desktop;
   EXPECT_FALSE(ReadSystemSettings().HasProxies());
-  setenv("http_proxy", "http://ann:a%40b@p:3128/", 1);
+  setenv("http_proxy", "http://a%6En:a%40b@p:3128/", 1);
   setenv("all_proxy", "socks5://s", 1);
   setenv("no_proxy", "localhost, .example,10.0.0.0/8", 1);
   const ProxyConfig config = ReadSystemSettings();

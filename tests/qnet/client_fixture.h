@@ -48,6 +48,8 @@ struct RecordingHub : qNet::IUrlRequestClientInternalSink,
     return false;
   }
   void ReleaseRequestResources(CHttpRequest&) override { ++released; }
+  void DetachCalendarRequest(CHttpRequest&) override { ++detached; }
+  bool DecorateRequest(CHttpRequest&) override { return decorates; }
   void AddTrustedCertificate(const Welm::CStringT& list) override { trusted.push_back(list); }
 
   bool GetSSLVerifyInfo(SSLVerifyInfo&, int32_t) override { return true; }
@@ -63,7 +65,8 @@ struct RecordingHub : qNet::IUrlRequestClientInternalSink,
   std::vector<std::string> decorated;      // the addresses for which headers were wanted
   std::optional<EmitterResult> takenOver;  // of all business calls
   int64_t limit = 0;                       // seconds that a request may take
-  int transfers = 0, released = 0;
+  int transfers = 0, released = 0, detached = 0;
+  bool decorates = true;
   std::vector<std::string> trusted;
   std::vector<CertQuestion> questions;
   Welm::CStringT alternate;
@@ -106,6 +109,16 @@ struct ClientFixture {
       using namespace std::chrono;
       const auto now = duration_cast<microseconds>(system_clock::now().time_since_epoch());
       return Welm::Time::FromMicroseconds(now.count()) + offset;
+    });
+  }
+
+  /// As while the user is asked for a login.
+  void HoldBack(bool on) {
+    client.VisitRunningRequests([&](CHttpRequest& request) {
+      ConnectionPolicy policy = request.GetConnectionPolicy();
+      policy.holdSend = on;
+      request.SetConnectionPolicy(policy);
+      return false;
     });
   }
 

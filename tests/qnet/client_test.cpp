@@ -78,6 +78,7 @@ TEST_F(UrlRequestClient, ACancelledRequestIsNeverDelivered) {
   host.CancelRequest(parkedId, 1);
   TickFor(50);
   EXPECT_THAT(web.Requests("/parked"), IsEmpty());
+  EXPECT_EQ(hub.detached, 2) << "what they would report to may be gone";
 }
 
 TEST_F(UrlRequestClient, ATransferThatIsEndedStillHasAResult) {
@@ -138,18 +139,10 @@ TEST_F(UrlRequestClient, WhatIsHeldBackDoesNotGrowOld) {
   web.On("", {.silent = true});
   hub.limit = 15;
   client.SubmitRequest(Request(web.Url("/a")));
-  const auto hold = [&](int32_t on) {
-    client.VisitRunningRequests([&](CHttpRequest& request) {
-      ConnectionPolicy policy = request.GetConnectionPolicy();
-      policy.holdSend = on;
-      request.SetConnectionPolicy(policy);
-      return true;
-    });
-  };
-  hold(1);
+  HoldBack(true);
   Pass(60);
   Tick();
-  hold(0);
+  HoldBack(false);
   Tick();
   EXPECT_THAT(hub.done, IsEmpty());
   Pass(15);
@@ -304,6 +297,7 @@ TEST_F(UrlRequestClient, ParkedRequestsLeaveOrAreDeliveredAndRejectedOnesGoOnWai
   const auto isA = [](CHttpRequest& request) { return request.GetURL().ends_with("/a"); };
   client.FlushPendingRequests(qNet::kForSession, false, isA);
   ASSERT_TRUE(TickUntil([&] { return hub.done.size() == 1; }));
+  EXPECT_THAT(hub.done[0], testing::EndsWith(" 200"));
   EXPECT_THAT(web.Requests("/b"), IsEmpty());
 
   client.FlushPendingRequests(qNet::kForSession, true);
@@ -315,6 +309,11 @@ TEST_F(UrlRequestClient, ParkedRequestsLeaveOrAreDeliveredAndRejectedOnesGoOnWai
   ASSERT_TRUE(TickUntil([&] { return hub.done.size() == 3; }));
   EXPECT_THAT(web.Requests("/c"), SizeIs(1));
 
+  hub.decorates = false;
+  park("/unready", qNet::kForNextTick);
+  Tick();
+  EXPECT_THAT(hub.done.back(), testing::EndsWith(" failed"));
+
   park("/d", qNet::kForSession);
   client.CancelAccountPendingRequests();
   EXPECT_THAT(hub.done.back(), testing::EndsWith(" failed")) << "somebody waits for its result";
@@ -324,6 +323,8 @@ TEST_F(UrlRequestClient, SerialRequestsLeaveOneByOne) {
   web.On("", ScriptedReply{});
   client.AddPendingRequest(Request(web.Url("/1")), qNet::kForItsTurn);
   client.AddPendingRequest(Request(web.Url("/2")), qNet::kForItsTurn);
+  hub.limit = 15;
+  Pass(60);
   std::string seen;
   const auto note = [&](const char* when) {
     return [&seen, when](CHttpRequest& request) {
@@ -336,6 +337,7 @@ TEST_F(UrlRequestClient, SerialRequestsLeaveOneByOne) {
   client.SendNextSerialRequest();
   client.SendNextSerialRequest();
   EXPECT_TRUE(TickUntil([&] { return hub.done.size() == 2; }));
+  EXPECT_THAT(hub.done, testing::Each(testing::EndsWith(" 200")));
 }
 
 }  // namespace

@@ -209,6 +209,10 @@ TEST_F(Emitters, ALateCallIsGivenUp) {
   const auto call = MakeCall("/never");
   host.SendRequestEntity(call);
   TickFor(50);
+  HoldBack(true);
+  Pass(60);
+  Tick();
+  HoldBack(false);
   Pass(29);
   Tick();
   EXPECT_THAT(log, IsEmpty());

@@ -185,6 +185,7 @@ TEST_F(Race, WithoutAProxyTheWaitingPartEndsAfterTwelveSeconds) {
   Pass(12);
   Tick();
   EXPECT_THAT(results, SizeIs(1)) << "the other part may still have an answer";
+  EXPECT_THAT(hub.dropped, SizeIs(1));
 }
 
 TEST_F(Race, WhereAProxyIsMandatoryNothingRunsBesideIt) {
