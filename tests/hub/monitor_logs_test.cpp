@@ -12,6 +12,7 @@
 #include "qWebService/hub.h"
 #include "telemetry/monitor_log/monitor_log_item.h"
 #include "telemetry/monitor_log/monitor_log_stream.h"
+#include "telemetry/object_id.h"
 #include "tests/support/recording_host.h"
 #include "tests/support/started_host.h"
 #include "tests/support/test_clock.h"
@@ -109,6 +110,7 @@ TEST_F(MonitorLogsTest, TakesOverASamplingOnlyWhenItMay) {
     NV_webservice::QuroMonitorLogSampling other;
     NV_webservice::QuroMonitorLogSampling::Message message;
     message.set_version(version);
+    message.set_userrate(0);
     other.SetMainProcess(false);
     EXPECT_TRUE(other.UpdateSamplingConfig(message, false, true));
     CStringT text;
@@ -120,7 +122,18 @@ TEST_F(MonitorLogsTest, TakesOverASamplingOnlyWhenItMay) {
     EXPECT_TRUE(api.GetTelemetrySamplingVersion(version));
     return version;
   };
+  const auto takesAnEvent = [&] {
+    auto& channel = *api.GetMonitorLogChannel1();
+    auto item = channel.CreateLogItem();
+    item->SetObject(
+        201, channel.CreateSnowplowObject(QuroSnowplow::ObjectID_quro_performance_MacPerformance));
+    return channel.AddLogItem(std::move(item), 0);
+  };
+  api.SetCollectionOption(NV_webservice::kClientTelemetry,
+                          {.m_url = "collector.example", .m_collectionOn = 1});
+  EXPECT_TRUE(takesAnEvent());
   EXPECT_TRUE(api.UpdateTelemetrySamplingConfig(sampling("1"), 0));
+  EXPECT_FALSE(takesAnEvent());
   EXPECT_EQ(stored(), "1");
   EXPECT_FALSE(api.UpdateTelemetrySamplingConfig(sampling("2"), 1)) << "keeps what it has";
   EXPECT_FALSE(api.UpdateTelemetrySamplingConfigEx(sampling("2"), 1, 0));
@@ -144,6 +157,8 @@ TEST_F(MonitorLogsTest, HashesUnderOneSeedForAllProcesses) {
   // printf %s "keyvalue" | openssl dgst -sha256 -binary | base64
   EXPECT_EQ(QuroSnowplow::QuroSnowplowUtils::currentCrypt()->hash("value", "key"),
             "tL/nwx+0t80kXnSr");
+  EXPECT_EQ(QuroSnowplow::QuroSnowplowUtils::currentCrypt()->hash("value", ""), "")
+      << "anybody could find out the value";
 }
 
 TEST_F(MonitorLogsTest, SetsTheServerOfLogFiles) {

@@ -156,6 +156,15 @@ TEST_F(ModuleRequest, ReachesThroughItsProxyWhatNothingElseReaches) {
   EXPECT_EQ(proxy.Requests()[0].Header("X-Proxy"), "2");
 }
 
+TEST_F(ModuleRequest, HasNoOtherWayWhereAProxyIsMandatory) {
+  web.On("/a", ScriptedReply{});
+  SetPolicy(66, "1");
+  EXPECT_TRUE(Send("a1", "GET", web.Url("/a"), "https://127.0.0.1:1"));
+  ASSERT_TRUE(TickUntil([&] { return !host.replies.empty(); }));
+  EXPECT_EQ(host.replies[0].status_code(), -1);
+  EXPECT_THAT(web.Requests(), IsEmpty());
+}
+
 TEST(ModuleReply, OfALookup) {
   EXPECT_EQ(EncodeUrlRequestResult(
                 {.kind = UrlRequestResult_s::kDnsTxt, .requestId = "q1", .records = {"v=1", "x"}}),

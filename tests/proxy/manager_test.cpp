@@ -225,6 +225,8 @@ TEST_F(ProxyManager, DetectsWhenItIsTime) {
   clock.Advance(TimeDelta::FromSeconds(10));
   proxies.ExpireDetectTime();
   EXPECT_TRUE(isKnown(5));
+  clock.Advance(TimeDelta::FromSeconds(-7200));
+  EXPECT_TRUE(isKnown(6)) << "nobody waits until the old time comes again";
 }
 
 TEST_F(ProxyManager, WhatBeganBeforeTheNetworkChangedDoesNotCount) {

@@ -29,6 +29,7 @@ struct RecordingHub : qNet::IUrlRequestClientInternalSink,
     const std::string result = failed ? "failed" : std::to_string(request.GetHttpStatus());
     done.push_back(request.GetRequestID() + " " + result);
     bodies.push_back(request.GetResponseData());
+    codes.push_back(request.GetCurlCode());
     return true;
   }
   bool OnDelayedRequestDone(CHttpRequest&, bool, qBaseEmitter&, EmitterResult& result) override {
@@ -45,7 +46,7 @@ struct RecordingHub : qNet::IUrlRequestClientInternalSink,
   }
   bool OnRequestDropped(CHttpRequest&, const Welm::CStringT& id) override {
     dropped.push_back(id);
-    return false;
+    return tellsTheCaller;
   }
   void ReleaseRequestResources(CHttpRequest&) override { ++released; }
   void DetachCalendarRequest(CHttpRequest&) override { ++detached; }
@@ -66,7 +67,8 @@ struct RecordingHub : qNet::IUrlRequestClientInternalSink,
   std::optional<EmitterResult> takenOver;  // of all business calls
   int64_t limit = 0;                       // seconds that a request may take
   int transfers = 0, released = 0, detached = 0;
-  bool decorates = true;
+  std::vector<int32_t> codes;
+  bool decorates = true, tellsTheCaller = false;
   std::vector<std::string> trusted;
   std::vector<CertQuestion> questions;
   Welm::CStringT alternate;

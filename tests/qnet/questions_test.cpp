@@ -75,7 +75,7 @@ TEST_F(Questions, ARefusedCertificateFailsTheRequest) {
     if (accept) item.issuer.clear();  // can't be accepted, whatever the user says
     host.VTLS_ConfirmAcceptCertItem(item, accept, 0);
   }
-  EXPECT_THAT(hub.done, SizeIs(2));
+  EXPECT_THAT(hub.codes, ElementsAre(68, 68));
   EXPECT_THAT(hub.trusted, IsEmpty());
   EXPECT_THAT(web.Requests(), IsEmpty());
 }

@@ -179,13 +179,20 @@ TEST_F(Race, WithoutAProxyTheWaitingPartEndsAfterTwelveSeconds) {
   EXPECT_THAT(results, ElementsAre("failed"));
   EXPECT_THAT(ids, ElementsAre(id));
 
+  hub.tellsTheCaller = true;
+  Start("https://127.0.0.1:1/a", {{.throughProxy = true}, "https://127.0.0.1:1/a"});
+  TickFor(100);
+  Pass(12);
+  Tick();
+  EXPECT_THAT(hub.dropped, SizeIs(2));
+  EXPECT_THAT(results, SizeIs(1)) << "the hub has told it";
+
   WebService web;
   web.On("", {.silent = true});
   Start(web.Url("/a"), {{.throughProxy = true}, web.Url("/a")});
   Pass(12);
   Tick();
-  EXPECT_THAT(results, SizeIs(1)) << "the other part may still have an answer";
-  EXPECT_THAT(hub.dropped, SizeIs(1));
+  EXPECT_THAT(hub.dropped, SizeIs(2)) << "the other part may still have an answer";
 }
 
 TEST_F(Race, WhereAProxyIsMandatoryNothingRunsBesideIt) {

@@ -43,8 +43,14 @@ struct TypedRequests : testing::Test, ClientFixture, qNet::IUrlRequestClientInte
                                           kGet, keepsId ? typed.m_requestId : "");
   }
 
+  bool OnTypedRequestDone(CHttpRequest&, bool, BaseRequest&) override {
+    return completesThem && ++completed;
+  }
+
   Account account;
   WebService web;
+  bool completesThem = false;
+  int completed = 0;
 };
 
 TEST_F(TypedRequests, EndWithACodeAndOneCall) {
@@ -64,6 +70,25 @@ TEST_F(TypedRequests, EndWithACodeAndOneCall) {
   Typed unknown(20, "");
   EXPECT_EQ(client.SendTypedRequest(&unknown, 1), 0);
   EXPECT_EQ(client.SendTypedRequest(nullptr, 1), 0);
+}
+
+TEST_F(TypedRequests, AreLeftToAHubThatCompletesThem) {
+  Typed typed(20);
+  completesThem = true;
+  client.SendTypedRequest(&typed, 1);
+  ASSERT_TRUE(TickUntil([&] { return completed == 1; }));
+  EXPECT_EQ(typed.done, 0);
+}
+
+TEST_F(TypedRequests, MayFollowARequestThatSomebodyElseSends) {
+  Typed typed(20), other(21);
+  typed.m_flags = BaseRequest::kRequestParked;
+  auto request = std::make_unique<CHttpRequest>(kTypedRequest, web.Url("/ok"), kGet);
+  client.TrackTypedRequest(*request, other);  // which doesn't wait for any
+  client.TrackTypedRequest(*request, typed);
+  client.SubmitRequest(std::move(request));
+  ASSERT_TRUE(TickUntil([&] { return typed.done == 1; }));
+  EXPECT_EQ(other.done, 0);
 }
 
 TEST_F(TypedRequests, CanBeTakenBackOrCancelled) {
