@@ -1,4 +1,5 @@
 // What libcurl calls while a transfer runs.
+#include "httprequest/closed_sockets.h"
 #include "httprequest/curl_request.h"
 #include "httprequest/header_lines.h"
 #include "httprequest/http_request.h"
@@ -54,7 +55,7 @@ int CNVCUrlRequest::OnProgress(void* request, curl_off_t downTotal, curl_off_t d
   return self->m_closeWished;  // matters only to a caller that waits: the worker ends it itself
 }
 
-int CNVCUrlRequest::BeforeSending(void* request, char*, char*, int, int) {
+int CNVCUrlRequest::BeforeSending(void* request, char*, char*, int, int localPort) {
   auto* self = static_cast<CNVCUrlRequest*>(request);
   if (self->m_aborted || !self->MayFollowRedirect() || !self->MayGoOnInRace()) {
     self->m_stopRetrying = true;
@@ -66,8 +67,28 @@ int CNVCUrlRequest::BeforeSending(void* request, char*, char*, int, int) {
     self->Close(kCertificateAccepted);
     return CURL_PREREQFUNC_ABORT;
   }
-  self->m_requestLeft = true;
-  return CURL_PREREQFUNC_OK;
+  return self->MayLeave(localPort) ? CURL_PREREQFUNC_OK : CURL_PREREQFUNC_ABORT;
+}
+
+/// When a kept connection ends without an answer, libcurl sends the request again on another one.
+/// Of a meeting there would then be two, unless the server never received the first request. With
+/// HTTP/2 servers say so.
+bool CNVCUrlRequest::MayLeave(int localPort) {
+  long status = 0;
+  curl_easy_getinfo(m_handle.get(), CURLINFO_RESPONSE_CODE, &status);
+  // The transfer library sends parts of a file by the same request.
+  const bool isRepeated = m_departures > 0 && status == 0 && !m_handedOver;
+  m_gotNothing = isRepeated && !MayBeRepeated() && !m_leftByHttp2 && !EndedUnheard(m_leftFrom);
+  if (m_gotNothing) return false;
+  ++m_departures;
+  m_leftFrom = localPort;
+  m_leftByHttp2 = qbtls::Curl::SpeaksHttp2(m_handle.get());
+  return true;
+}
+
+/// Whether it does no harm when a server performs the request twice.
+bool CNVCUrlRequest::MayBeRepeated() const {
+  return m_info.method != kPost && m_info.method != kPatch;
 }
 
 /// Where one of the product's own services sent the request on to, unless that is one of them, too.

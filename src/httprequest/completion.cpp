@@ -23,6 +23,9 @@ Welm::CStringT InfoText(CURL* handle, CURLINFO what) {
   return Info<const char*>(handle, what);
 }
 
+/// libcurl itself sends a request again when a server has refused it, but not more often.
+constexpr int kMostRepeatsOfLibcurl = 5;
+
 struct Measure {
   CURLINFO info;
   double TransferStatistics_s::*field;
@@ -73,6 +76,7 @@ void CNVCUrlRequest::AfterEmitRequest(CURLcode result) {
   ++m_attempts;
   // To libcurl, a server that goes away between two header lines has sent an empty body.
   if (result == CURLE_OK && m_headerOpen && !m_handedOver) result = CURLE_PARTIAL_FILE;
+  if (m_gotNothing) result = CURLE_GOT_NOTHING;
   m_reply.curlCode = m_closeWished ? CURLE_OK : m_tls.ResultOf(result);
   if (!m_handle) return;
   CURL* handle = m_handle.get();
@@ -120,7 +124,8 @@ bool CNVCUrlRequest::LostItsConnection() const {
     case CURLE_SEND_ERROR:
     case CURLE_RECV_ERROR: {
       const bool wasKept = Info<long>(m_handle.get(), CURLINFO_NUM_CONNECTS) == 0;
-      return wasKept && m_requestLeft && m_info.method == kGet;
+      const bool wasRefusedTimeAndAgain = m_leftByHttp2 && m_departures > kMostRepeatsOfLibcurl;
+      return wasRefusedTimeAndAgain || (wasKept && m_departures > 0 && MayBeRepeated());
     }
     default:
       return false;
@@ -150,13 +155,12 @@ void CNVCUrlRequest::JudgeProxy() {
   }
   const int32_t proxyType = m_proxy.Current().type;
   const bool isSocks = proxyType == kSocks4Proxy || proxyType == kSocks5Proxy;
-  const bool isPost = m_info.method == kPost || m_info.method == kPatch;
   m_proxy.Judge(
       {.status = status,
        .connectStatus = Info<long>(handle, CURLINFO_HTTP_CONNECTCODE),
        .throughTunnel = isSocks || IsHttps(m_info.url),
-       .requestLeft = m_requestLeft,
-       .mayRepeat = !isPost,
+       .requestLeft = m_departures > 0,
+       .mayRepeat = MayBeRepeated(),
        .asksForProxyLogin = !FindHeaders(m_reply.headerLines, "Proxy-Authenticate").empty(),
        .asksForLogin = !challenges.empty(),
        .loginSchemes = Info<long>(handle, CURLINFO_PROXYAUTH_AVAIL)},
@@ -215,7 +219,7 @@ CNVCUrlRequest::Next CNVCUrlRequest::AfterAttempt() const {
   if (LostItsConnection()) return kRetryNow;
   if (m_proxy.IsAuthNeeded()) return m_proxy.IsPromptNeeded() ? kAskForProxyLogin : kRetryNow;
   const bool nobodyAnswered = m_reply.status == 0;
-  if (m_proxy.IsDetectionPending() && nobodyAnswered && !m_requestLeft) return kRequeue;
+  if (m_proxy.IsDetectionPending() && nobodyAnswered && !m_departures) return kRequeue;
   return m_proxy.IsConnectionFailed() ? kRetryNow : kDeliver;
 }
 

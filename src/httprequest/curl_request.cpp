@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "httprequest/closed_sockets.h"
 #include "httprequest/http_request.h"
 #include "httprequest/url_parts.h"
 #include "httprequest/user_agent.h"
@@ -83,6 +84,7 @@ void CNVCUrlRequest::SetFixedOptions() {
   // Without this, ending a request that still looks for its host waits for the name server, and
   // all other transfers wait with it.
   curl_easy_setopt(handle, CURLOPT_QUICK_EXIT, 1L);
+  curl_easy_setopt(handle, CURLOPT_CLOSESOCKETFUNCTION, CloseSocket);
   curl_easy_setopt(handle, CURLOPT_ERRORBUFFER, m_errorText);
   curl_easy_setopt(handle, CURLOPT_MAXREDIRS, 5L);
   curl_easy_setopt(handle, CURLOPT_POSTREDIR, long(CURL_REDIR_POST_ALL));
@@ -157,7 +159,8 @@ bool CNVCUrlRequest::BeforeEmitRequest() {
   if (!handle) return false;
   if (!isNew) ConfigureTLS();
   m_proxy.Apply(handle, m_info);
-  m_requestLeft = m_headerOpen = false;
+  m_departures = 0;
+  m_headerOpen = m_gotNothing = false;
   m_reply.headerLines.clear();
 
   curl_easy_setopt(handle, CURLOPT_URL, m_info.url.c_str());

@@ -149,6 +149,8 @@ class CNVCUrlRequest {
   Welm::CStringT ForeignTarget() const;
   bool MayFollowRedirect();
   bool MayGoOnInRace();
+  bool MayLeave(int localPort);
+  bool MayBeRepeated() const;
 
   int32_t JudgeStatus() const;
   bool LostItsConnection() const;
@@ -180,7 +182,10 @@ class CNVCUrlRequest {
   int m_attempts = 0;
   bool m_handedOver = false;
   bool m_callerWaits = false;
-  bool m_requestLeft = false;  // in the current attempt, the request has begun to leave
+  int m_departures = 0;        // in the current attempt, how often the request began to leave
+  int m_leftFrom = 0;          // the local port of its last connection
+  bool m_leftByHttp2 = false;  // the same connection's protocol
+  bool m_gotNothing = false;   // it may have arrived, and there was no answer
   bool m_headerOpen = false;   // an answer has begun, and its header hasn't ended
   char m_errorText[CURL_ERROR_SIZE] = {};
 

@@ -112,7 +112,9 @@ void CNVHttpRequestThread::Wait() {
   m_sockets.clear();
   if (m_passAgain) return;
   auto longest = kLongestWait;
-  if (!m_taken.empty()) longest = kAskAgainAfter;
+  // Beyond that many, libcurl lets requests wait until a server takes more, and may forget them.
+  const bool someWait = m_running.size() > size_t(kMostConnectionsToHost);
+  if (someWait || !m_taken.empty()) longest = kAskAgainAfter;
   if (!m_waiting.IsEmpty()) {
     const auto untilDue = std::chrono::ceil<milliseconds>(m_waiting.NextDue() - Clock::now());
     longest = std::clamp(untilDue, milliseconds(0), longest);

@@ -357,6 +357,52 @@ struct Judge : IConnectionPKSink {
   std::atomic<int> decided = 0;
 };
 
+/// Ends the kept connection when a request has chosen it and not yet left.
+struct Spoiler : IConnectionPKSink {
+  int32_t OnRaceRequestWon(const Welm::CStringT&, int32_t) override {
+    leave = true;
+    while (!left) std::this_thread::yield();
+    return 1;
+  }
+  std::atomic<bool> leave = false, left = false;
+};
+
+TEST(Transfer, APostGoesOutAgainOnlyWhenTheServerNeverReceivedIt) {
+  for (const bool inTime : {true, false}) {
+    Spoiler spoiler;
+    std::atomic<int> posts = 0;
+    LoopbackServer server({}, [&](Stream& stream) {
+      RequestReader reader(stream);
+      ReceivedRequest received;
+      const bool isFirst = stream.Number() == 1;
+      while (reader.Next(received)) {
+        posts += received.method == "POST";
+        if (isFirst && posts) return;  // without an answer
+        Send(stream, received, {});
+        if (!isFirst || !inTime) continue;
+        while (!spoiler.leave) std::this_thread::yield();
+        stream.Close();
+        spoiler.left = true;
+        return;
+      }
+    });
+    const std::string url = "https://127.0.0.1:" + std::to_string(server.Port());
+    Engine engine;
+    CHttpRequest first(7, url, kGet), post(7, url, kPost);
+    if (inTime) {
+      ConnectionPolicy policy = ConnectionPolicy::ForBuilders();
+      policy.racePart = 1;
+      policy.raceSink = &spoiler;
+      post.SetConnectionPolicy(policy);
+    }
+    ASSERT_TRUE(engine.Run(first));
+    ASSERT_TRUE(engine.Run(post));
+    EXPECT_EQ(post.GetHttpStatus(), inTime ? 200 : 0);
+    EXPECT_EQ(post.GetCurlCode(), inTime ? 0 : 52);
+    EXPECT_EQ(posts, 1);
+  }
+}
+
 TEST(Transfer, TheLoserOfARaceSendsNothing) {
   WebService web;
   web.On("/a", ScriptedReply{});

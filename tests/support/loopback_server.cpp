@@ -109,6 +109,11 @@ bool Stream::Pause(int milliseconds) {
   return poll(&gone, 1, milliseconds) == 0;
 }
 
+void Stream::Close() {
+  if (m_tls) SSL_shutdown(m_tls);
+  shutdown(m_socket, SHUT_RDWR);
+}
+
 void Stream::Relay(Stream& other) {
   Stream* const sides[2] = {this, &other};
   char buffer[16384];
@@ -188,8 +193,7 @@ void LoopbackServer::Run(Connection& connection) {
 
   Stream& stream = connection.stream;
   if (stream.Accept(m_context.get())) m_serve(stream);
-  if (stream.m_tls) SSL_shutdown(stream.m_tls);
-  shutdown(stream.m_socket, SHUT_RDWR);
+  stream.Close();
   connection.done = true;
 }
 

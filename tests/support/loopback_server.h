@@ -28,6 +28,9 @@ class Stream {
   /// Waits; false as soon as the client has gone or the server stops. -1 waits for just that.
   bool Pause(int milliseconds);
 
+  /// Ends the connection before the serving function returns.
+  void Close();
+
   /// Passes bytes both ways until one side ends.
   void Relay(Stream& other);
 

@@ -68,6 +68,16 @@ int Curl::curl_sslctx_function(CURL* handle, void* context, void* self) {
   return isReady ? CURLE_OK : CURLE_FAILED_INIT;
 }
 
+bool Curl::SpeaksHttp2(CURL* handle) {
+  const curl_tlssessioninfo* session = nullptr;
+  curl_easy_getinfo(handle, CURLINFO_TLS_SSL_PTR, &session);
+  if (!session || !session->internals) return false;
+  const unsigned char* name = nullptr;
+  unsigned length = 0;
+  SSL_get0_alpn_selected(static_cast<const SSL*>(session->internals), &name, &length);
+  return std::string_view(reinterpret_cast<const char*>(name), length) == "h2";
+}
+
 bool Curl::SetupContext(CURL* handle, SSL_CTX* context) {
   const bool isProxy = SSL_CTX_get_max_proto_version(context) == TLS1_3_VERSION;
   TLSConfig config = isProxy ? m_proxy : m_server;

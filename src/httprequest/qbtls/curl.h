@@ -18,6 +18,9 @@ class Curl {
   void Configure(CURL* handle, const SSLVerifyInfo& settings, bool isOwnServer,
                  const Welm::CStringT& proxy = {});
 
+  /// Whether the connection that the handle uses at this moment carries many requests at a time.
+  static bool SpeaksHttp2(CURL* handle);
+
   // About the last handshake since then.
 
   const ConnStatus& GetConnStatus() const { return *m_status; }
