@@ -4,6 +4,8 @@
 #include <fcntl.h>
 
 #include <cerrno>
+#include <mutex>
+#include <set>
 
 #include "crypto/core/hashes.h"
 #include "httprequest/gunzip_file.h"
@@ -52,6 +54,28 @@ Welm::CStringT WithTimeStamp(const Welm::CStringT& path) {
   return path.substr(0, path.size() - extension.size()) + stamp + extension;
 }
 
+/// The names under which downloads grow at this moment. Two downloads to one place, as after a
+/// double click, would else write into one file.
+class GrowingFiles {
+ public:
+  std::string TakeName(const std::string& target) {
+    const std::lock_guard lock(m_lock);
+    std::string name = target + ".qmdownload";
+    for (int i = 2; !m_names.insert(name).second; ++i) {
+      name = target + "." + std::to_string(i) + ".qmdownload";
+    }
+    return name;
+  }
+  void GiveBack(const std::string& name) {
+    const std::lock_guard lock(m_lock);
+    m_names.erase(name);
+  }
+
+ private:
+  std::mutex m_lock;
+  std::set<std::string> m_names;
+} growingFiles;
+
 bool IsWhole(const BodyEnd& end, const HttpReply& reply) {
   return end.succeeded && reply.curlCode == CURLE_OK &&
          (end.announced < 0 || end.announced == end.received);
@@ -60,7 +84,11 @@ bool IsWhole(const BodyEnd& end, const HttpReply& reply) {
 }  // namespace
 
 FileBody::FileBody(const HttpRequestInfo& info)
-    : m_info(info), m_temporary(info.localPath + ".qmdownload"), m_target(info.localPath) {}
+    : m_info(info), m_temporary(growingFiles.TakeName(info.localPath)), m_target(info.localPath) {}
+
+FileBody::~FileBody() {
+  growingFiles.GiveBack(m_temporary);
+}
 
 bool FileBody::Restart() {
   m_block.clear();

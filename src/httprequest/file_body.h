@@ -11,6 +11,7 @@ namespace NV_webservice::httprequest {
 class FileBody : public BodySink {
  public:
   explicit FileBody(const HttpRequestInfo& info);
+  ~FileBody() override;
 
   bool Restart() final;
   bool Write(const char* bytes, size_t length) final;

@@ -138,6 +138,38 @@ TEST_F(Download, ThatBreaksOffLeavesNothingUnlessPartsAreWanted) {
   EXPECT_EQ(FileText(target + ".qmdownload"), "no such file");
 }
 
+TEST_F(Download, SharesNoFileWithAnotherToTheSamePlace) {
+  static constexpr size_t kHalf = 200'000;
+  std::atomic<int> begun = 0;
+  std::atomic<bool> first = false, second = false;  // may end
+  WebService web;
+  const auto serve = [&](char letter, std::atomic<bool>& mayEnd) {
+    return ScriptedReply{.headers = {"Content-Length: " + std::to_string(2 * kHalf)},
+                         .then = [&begun, &mayEnd, letter](Stream& stream) {
+                           stream.Write(std::string(kHalf, letter));
+                           ++begun;
+                           while (!mayEnd && stream.Pause(1)) continue;
+                           stream.Write(std::string(kHalf, letter));
+                         }};
+  };
+  web.On("/a", serve('a', first));
+  web.On("/b", serve('b', second));
+  CHttpRequest a(96, web.Url("/a"), target, 0), b(96, web.Url("/b"), target, 0);
+  ASSERT_TRUE(engine.runner->AddRequest(&a, 1));
+  ASSERT_TRUE(engine.TickUntil([&] { return begun == 1; }));
+  ASSERT_TRUE(engine.runner->AddRequest(&b, 1));
+  ASSERT_TRUE(engine.TickUntil([&] { return begun == 2; }));
+  first = true;
+  ASSERT_TRUE(engine.TickUntil([&] { return engine.finished.size() == 1; }));
+  EXPECT_TRUE(a.IsDownloadComplete());
+  EXPECT_TRUE(FileText(target) == std::string(2 * kHalf, 'a'));
+  second = true;
+  ASSERT_TRUE(engine.TickUntil([&] { return engine.finished.size() == 2; }));
+  EXPECT_TRUE(b.IsDownloadComplete());
+  EXPECT_TRUE(FileText(target) == std::string(2 * kHalf, 'b'));
+  EXPECT_THAT(Names(), ElementsAre("report.pdf"));
+}
+
 TEST_F(Download, ThatFindsItsPlaceTakenKeepsTheBytes) {
   WebService web;
   web.On("/a", {.body = "bytes"});
