@@ -111,6 +111,7 @@ TEST_F(MonitorLogsTest, TakesOverASamplingOnlyWhenItMay) {
     NV_webservice::QuroMonitorLogSampling::Message message;
     message.set_version(version);
     message.set_userrate(0);
+    message.set_accounttype(3);
     other.SetMainProcess(false);
     EXPECT_TRUE(other.UpdateSamplingConfig(message, false, true));
     CStringT text;
@@ -135,6 +136,9 @@ TEST_F(MonitorLogsTest, TakesOverASamplingOnlyWhenItMay) {
   EXPECT_TRUE(api.UpdateTelemetrySamplingConfig(sampling("1"), 0));
   EXPECT_FALSE(takesAnEvent());
   EXPECT_EQ(stored(), "1");
+  int32_t accountType = 0;
+  EXPECT_TRUE(api.GetTelemetrySamplingAccountType(accountType));
+  EXPECT_EQ(accountType, 3);
   EXPECT_FALSE(api.UpdateTelemetrySamplingConfig(sampling("2"), 1)) << "keeps what it has";
   EXPECT_FALSE(api.UpdateTelemetrySamplingConfigEx(sampling("2"), 1, 0));
   EXPECT_TRUE(api.UpdateTelemetrySamplingConfigEx(sampling("2"), 0, 1));
