@@ -116,6 +116,7 @@ int32_t CNVCUrlRequest::JudgeStatus() const {
 /// harm. libcurl leaves that to its caller.
 bool CNVCUrlRequest::LostItsConnection() const {
   if (m_reply.status != 0) return false;
+  if (FoundNoConnection()) return true;
   switch (m_reply.curlCode) {
     case CURLE_HTTP2:  // the server has said that it won't look at this request
       return true;
@@ -130,6 +131,13 @@ bool CNVCUrlRequest::LostItsConnection() const {
     default:
       return false;
   }
+}
+
+/// libcurl had put the request on a connection to a proxy that was still being made. Not one byte
+/// has left.
+bool CNVCUrlRequest::FoundNoConnection() const {
+  return m_reply.curlCode == CURLE_FAILED_INIT && m_departures > 0 &&
+         Info<long>(m_handle.get(), CURLINFO_REQUEST_SIZE) == 0;
 }
 
 void CNVCUrlRequest::ReadTimes() {
@@ -216,6 +224,7 @@ void CNVCUrlRequest::LogEnd() const {
 
 CNVCUrlRequest::Next CNVCUrlRequest::AfterAttempt() const {
   if (m_closeWished || m_reply.status == 200 || ShouldStopRetry()) return kDeliver;
+  if (FoundNoConnection()) return kRequeue;
   if (LostItsConnection()) return kRetryNow;
   if (m_proxy.IsAuthNeeded()) return m_proxy.IsPromptNeeded() ? kAskForProxyLogin : kRetryNow;
   const bool nobodyAnswered = m_reply.status == 0;

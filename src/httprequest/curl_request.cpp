@@ -16,6 +16,7 @@ constexpr long kUsualTimeout = 120;  // seconds
 constexpr size_t kLargeBody = 131'072;
 constexpr long kDownloadBuffer = 524'288;
 constexpr int kMostAttempts = 7;
+constexpr int kMostSharedAttempts = 3;  // then the request gets a new connection
 
 constexpr const char* kContentTypes[] = {
     "Content-Type: application/x-www-form-urlencoded;charset=UTF-8",
@@ -166,7 +167,8 @@ bool CNVCUrlRequest::BeforeEmitRequest() {
   curl_easy_setopt(handle, CURLOPT_URL, m_info.url.c_str());
   curl_easy_setopt(handle, CURLOPT_VERBOSE, long(Welm::IsLogging(Welm::LogLevel::Info)));
   curl_easy_setopt(handle, CURLOPT_FOLLOWLOCATION, long(m_info.followLocation));
-  curl_easy_setopt(handle, CURLOPT_FRESH_CONNECT, long(m_info.freshConnection));
+  const bool needsItsOwn = m_info.freshConnection || m_attempts > kMostSharedAttempts;
+  curl_easy_setopt(handle, CURLOPT_FRESH_CONNECT, long(needsItsOwn));
   const Welm::CStringT agent = m_info.userAgent.empty() ? GetHttpUserAgent() : m_info.userAgent;
   curl_easy_setopt(handle, CURLOPT_USERAGENT, agent.c_str());
   if (!m_info.resolveEntry.empty()) {

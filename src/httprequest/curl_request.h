@@ -154,6 +154,7 @@ class CNVCUrlRequest {
 
   int32_t JudgeStatus() const;
   bool LostItsConnection() const;
+  bool FoundNoConnection() const;
   void ReadTimes();
   void JudgeProxy();
   void FillDiagnostics();

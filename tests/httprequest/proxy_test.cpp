@@ -2,9 +2,12 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <fstream>
+
 #include "platform/files.h"
 #include "platform/settings.h"
 #include "tests/httprequest/engine.h"
+#include "tests/support/file_server.h"
 #include "tests/support/scripted_proxy.h"
 #include "tests/support/temp_folder.h"
 #include "tests/support/web_service.h"
@@ -79,6 +82,30 @@ TEST_F(ProxyTest, TheNextOneIsTakenWhenOneIsDead) {
     EXPECT_EQ(proxy.Requests().size(), 1u) << type;
   }
   EXPECT_EQ(web.Requests().size(), 2u);
+}
+
+TEST_F(ProxyTest, ManyRequestsAtATimeShareItsTunnels) {
+  FileServer server;
+  std::ofstream(server.Files() / "a") << "file";
+  ScriptedProxy proxy;
+  Provider provider({Proxy(proxy.Port())});
+  const struct {
+    int32_t method, status;
+  } cases[] = {{kGet, 200}, {kPost, 405}};  // that server takes no posts
+  for (const auto& [method, status] : cases) {
+    Engine engine(&provider);
+    std::vector<std::unique_ptr<CHttpRequest>> requests;
+    ConnectionPolicy policy;
+    policy.proxyMode = ConnectionPolicy::ProxyMandatory;
+    for (int i = 0; i < 100; ++i) {
+      requests.push_back(std::make_unique<CHttpRequest>(7, server.Url("a"), method));
+      requests.back()->SetConnectionPolicy(policy);
+      ASSERT_TRUE(engine.runner->AddRequest(requests.back().get(), 1));
+    }
+    ASSERT_TRUE(engine.TickUntil([&] { return engine.finished.size() == requests.size(); }));
+    EXPECT_TRUE(std::ranges::all_of(
+        requests, [&](const auto& request) { return request->GetHttpStatus() == status; }));
+  }
 }
 
 TEST_F(ProxyTest, WhatMayHaveArrivedIsNotPostedAgain) {
