@@ -91,27 +91,31 @@ bool CNVCUrlRequest::MayBeRepeated() const {
   return m_info.method != kPost && m_info.method != kPatch;
 }
 
-/// Where one of the product's own services sent the request on to, unless that is one of them, too.
-Welm::CStringT CNVCUrlRequest::ForeignTarget() const {
+/// Where a redirect has led the request; empty when there was none.
+Welm::CStringT CNVCUrlRequest::RedirectTarget() const {
   long redirects = 0;
   char* url = nullptr;
   curl_easy_getinfo(m_handle.get(), CURLINFO_REDIRECT_COUNT, &redirects);
   curl_easy_getinfo(m_handle.get(), CURLINFO_EFFECTIVE_URL, &url);
-  const bool isForeign = redirects && url && IsQuroServiceUrl(m_info.url) && !IsQuroServiceUrl(url);
-  return isForeign ? url : "";
+  return redirects && url ? url : "";
 }
 
 /// A request whose logins follow redirects stays at home when it carries the client's identity.
 bool CNVCUrlRequest::MayFollowRedirect() {
-  const Welm::CStringT target = ForeignTarget();
+  const Welm::CStringT target = RedirectTarget();
   if (target.empty()) return true;
-  if (m_info.policy.unrestrictedAuth && m_info.carriesIdentity) {
+  const bool leavesHome = IsQuroServiceUrl(m_info.url) && !IsQuroServiceUrl(target);
+  if (leavesHome && m_info.policy.unrestrictedAuth && m_info.carriesIdentity) {
     Welm::Log(Welm::LogLevel::Info, "[CNVCUrlRequest] redirect to another host refused. This:",
               reinterpret_cast<uintptr_t>(this), " redirectUrl:", MaskURL(target));
     return false;
   }
-  // libcurl would show the keys of the session to every host that a redirect names.
-  if (!IsOwnDomainURL(target)) curl_easy_setopt(m_handle.get(), CURLOPT_COOKIE, nullptr);
+  // libcurl would show the keys of the session to every host that a redirect names, and on a way
+  // that isn't encrypted to everybody.
+  const bool isReadable = IsHttps(m_info.url) && !IsHttps(target);
+  if (isReadable || (leavesHome && !IsOwnDomainURL(target))) {
+    curl_easy_setopt(m_handle.get(), CURLOPT_COOKIE, nullptr);
+  }
   return true;
 }
 

@@ -146,7 +146,7 @@ class CNVCUrlRequest {
   void SetTimeouts(long seconds);
 
   bool BeginAnswer();
-  Welm::CStringT ForeignTarget() const;
+  Welm::CStringT RedirectTarget() const;
   bool MayFollowRedirect();
   bool MayGoOnInRace();
   bool MayLeave(int localPort);

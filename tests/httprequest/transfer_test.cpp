@@ -234,9 +234,10 @@ TEST(Transfer, CookiesFollowARedirectOnlyAmongTheProductsServers) {
   const std::string port = std::to_string(web.Port());
   web.On("/near", {.status = 302, .headers = {"Location: https://localhost:" + port + "/end"}});
   web.On("/far", {.status = 302, .headers = {"Location: https://127.0.0.1:" + port + "/end"}});
+  web.On("/open", {.status = 302, .headers = {"Location: http://web.example:" + port + "/end"}});
   web.On("/end", ScriptedReply{});
   Engine engine;
-  for (const char* path : {"/near", "/far"}) {
+  for (const char* path : {"/near", "/far", "/open"}) {
     CHttpRequest request(7, "https://web.example:" + port + path, kGet);
     request.AddResolveEntry("web.example:" + port + ":127.0.0.1");
     request.AddCookie("key", "1");
@@ -249,6 +250,7 @@ TEST(Transfer, CookiesFollowARedirectOnlyAmongTheProductsServers) {
   EXPECT_EQ(web.Requests("/far")[0].Header("Cookie"), "key=1;");
   EXPECT_EQ(web.Requests("/end")[0].Header("Cookie"), "key=1;");
   EXPECT_EQ(web.Requests("/end")[1].Header("Cookie"), "");
+  EXPECT_EQ(web.Requests("/end")[2].Header("Cookie"), "") << "everybody could read it";
   Welm::SetDeploymentForTesting("{}");
 }
 
