@@ -232,8 +232,10 @@ CNVCUrlRequest::Next CNVCUrlRequest::AfterAttempt() const {
   return m_proxy.IsConnectionFailed() ? kRetryNow : kDeliver;
 }
 
-bool CNVCUrlRequest::SharesConnection() const {
-  return m_handle && Info<long>(m_handle.get(), CURLINFO_HTTP_VERSION) == CURL_HTTP_VERSION_2_0;
+std::optional<bool> CNVCUrlRequest::SharesConnection() const {
+  const long version = m_handle ? Info<long>(m_handle.get(), CURLINFO_HTTP_VERSION) : 0;
+  if (version == 0) return std::nullopt;
+  return version == CURL_HTTP_VERSION_2_0;
 }
 
 bool CNVCUrlRequest::Succeeded() const {

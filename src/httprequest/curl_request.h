@@ -8,6 +8,7 @@
 #include <atomic>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "httprequest/body_sink.h"
@@ -88,7 +89,8 @@ class CNVCUrlRequest {
   void Fail(CURLcode reason);
 
   /// Whether the server answered on a connection that carries several requests at a time.
-  bool SharesConnection() const;
+  /// Nothing when there was no answer.
+  std::optional<bool> SharesConnection() const;
   const ProxyChoice& Proxy() const { return m_proxy; }
   ProxyChoice& Proxy() { return m_proxy; }
   HttpReply& Reply() { return m_reply; }

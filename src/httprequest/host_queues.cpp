@@ -27,10 +27,11 @@ bool HostQueues::Enter(CHttpRequest* request) {
   return true;
 }
 
-std::vector<CHttpRequest*> HostQueues::Leave(CHttpRequest* request, bool sharesConnections) {
+std::vector<CHttpRequest*> HostQueues::Leave(CHttpRequest* request,
+                                             std::optional<bool> sharesConnections) {
   const auto place = m_hosts.find(HostOf(*request));
   Host& host = place->second;
-  host.limit = sharesConnections ? kShared : kOneEach;
+  if (sharesConnections) host.limit = *sharesConnections ? kShared : kOneEach;
   --host.running;
 
   std::vector<CHttpRequest*> next;
@@ -39,7 +40,7 @@ std::vector<CHttpRequest*> HostQueues::Leave(CHttpRequest* request, bool sharesC
     host.waiting.pop_front();
     ++host.running;
   }
-  if (!host.running && !sharesConnections) m_hosts.erase(place);
+  if (!host.running && host.limit == kOneEach) m_hosts.erase(place);
   return next;
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <deque>
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -17,8 +18,8 @@ class HostQueues {
   bool Enter(CHttpRequest* request);
 
   /// The request's transfer has ended. Returns those that may start now. A host that answers many
-  /// requests on one connection gets them all at once.
-  std::vector<CHttpRequest*> Leave(CHttpRequest* request, bool sharesConnections);
+  /// requests on one connection gets them all at once; an end without an answer doesn't tell.
+  std::vector<CHttpRequest*> Leave(CHttpRequest* request, std::optional<bool> sharesConnections);
 
   template <class Wanted>
   std::vector<CHttpRequest*> Take(const Wanted& wanted) {

@@ -114,4 +114,26 @@ TEST(Http2, OnlyWhatDoesNoHarmIsRepeatedWhenAKeptConnectionEndsWithoutAWord) {
   }
 }
 
+TEST(Http2, ACancelledRequestHoldsUpNoOthers) {
+  constexpr int kSilent = 30;  // more than a host gets that answers one request at a time
+  Http2Server server([&](Stream& client, uint32_t stream) {
+    const int number = server.received;
+    const bool isSilent = number > 1 && number <= 1 + kSilent;
+    return isSilent || Reply(client, stream);
+  });
+  CHttpRequest first(7, server.Url(), kGet), last(7, server.Url(), kGet);
+  std::vector<std::unique_ptr<CHttpRequest>> silent;
+  Engine engine;
+  ASSERT_TRUE(engine.Run(first));
+  for (int i = 0; i < kSilent; ++i) {
+    silent.push_back(std::make_unique<CHttpRequest>(7, server.Url(), kGet));
+    ASSERT_TRUE(engine.runner->AddRequest(silent.back().get(), 1));
+  }
+  ASSERT_TRUE(engine.TickUntil([&] { return server.received == 1 + kSilent; }));
+  engine.runner->CancelRequest(silent[0].get(), 1);
+  ASSERT_TRUE(engine.TickUntil([&] { return engine.finished.size() == 2; }));
+  EXPECT_TRUE(engine.Run(last));
+  EXPECT_EQ(last.GetHttpStatus(), 200);
+}
+
 }  // namespace
