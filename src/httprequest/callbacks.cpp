@@ -23,8 +23,19 @@ size_t CNVCUrlRequest::my_head_data_callback(char* data, size_t size, size_t cou
   const std::string_view line = Trimmed({data, length});
   if (StatusOf(line) && !self->BeginAnswer()) return 0;
   if (!line.empty()) self->m_reply.headerLines.emplace_back(line);
-  if (line.empty()) self->m_headerOpen = false;
+  if (line.empty()) self->EndHeader();
   return length;
+}
+
+/// Some servers send a body where there can be none. libcurl leaves it on the connection, and the
+/// next request there would take it for its answer.
+void CNVCUrlRequest::EndHeader() {
+  m_headerOpen = false;
+  const bool isEmpty = !m_reply.headerLines.empty() && StatusOf(m_reply.headerLines[0]) == 204;
+  if (!isEmpty) return;
+  const Welm::CStringT length = ReplyHeader("Content-Length");
+  const bool hasBody = !length.empty() && length != "0";
+  if (hasBody) curl_easy_setopt(m_handle.get(), CURLOPT_FORBID_REUSE, 1L);
 }
 
 /// What came before belongs to a redirect, to the proxy or to an interim answer.
@@ -78,9 +89,15 @@ bool CNVCUrlRequest::MayLeave(int localPort) {
   curl_easy_getinfo(m_handle.get(), CURLINFO_RESPONSE_CODE, &status);
   // The transfer library sends parts of a file by the same request.
   const bool isRepeated = m_departures > 0 && status == 0 && !m_handedOver;
-  m_gotNothing = isRepeated && !MayBeRepeated() && !m_leftByHttp2 && !EndedUnheard(m_leftFrom);
+  // A peer that resets the connection doesn't tell any more what it has received. It does when only
+  // our farewell came too late.
+  const std::string_view error = m_errorText;
+  const bool endedProperly = error.empty() || error.starts_with("Send failure");
+  const bool neverArrived = m_leftByHttp2 || (endedProperly && EndedUnheard(m_leftFrom));
+  m_gotNothing = isRepeated && !MayBeRepeated() && !neverArrived;
   if (m_gotNothing) return false;
   ++m_departures;
+  m_errorText[0] = 0;
   m_leftFrom = localPort;
   m_leftByHttp2 = qbtls::Curl::SpeaksHttp2(m_handle.get());
   return true;

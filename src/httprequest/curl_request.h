@@ -148,6 +148,7 @@ class CNVCUrlRequest {
   void SetTimeouts(long seconds);
 
   bool BeginAnswer();
+  void EndHeader();
   Welm::CStringT RedirectTarget() const;
   bool MayFollowRedirect();
   bool MayGoOnInRace();

@@ -142,6 +142,22 @@ TEST(Transfer, AHeaderThatBreaksOffIsNoSuccess) {
   EXPECT_FALSE(engine.runner->RunRequestSync(&waited, 1));
 }
 
+TEST(Transfer, ABodyWhereNoneCanBeIsNotTheNextAnswer) {
+  LoopbackServer server({}, [](Stream& stream) {
+    RequestReader reader(stream);
+    for (ReceivedRequest received; reader.Next(received);) {
+      stream.Write("HTTP/1.1 204 No Content\r\nContent-Length: 5\r\n\r\n");
+      if (!stream.Pause(5) || !stream.Write("hello")) return;
+    }
+  });
+  Engine engine;
+  for (int i = 0; i < 3; ++i) {
+    CHttpRequest request(7, "http://127.0.0.1:" + std::to_string(server.Port()), kGet);
+    ASSERT_TRUE(engine.Run(request));
+    EXPECT_EQ(request.GetHttpStatus(), 204);
+  }
+}
+
 TEST(Transfer, ARefusedLoginIsNotTriedAgainWithoutAProxy) {
   WebService web;
   web.On("/a", {.status = 401, .headers = {"WWW-Authenticate: Basic realm=\"x\""}});
@@ -370,16 +386,21 @@ struct Spoiler : IConnectionPKSink {
 };
 
 TEST(Transfer, APostGoesOutAgainOnlyWhenTheServerNeverReceivedIt) {
-  for (const bool inTime : {true, false}) {
+  enum End { kInTime, kTooLate, kReset };
+  const std::pair<End, std::string> cases[] = {{kInTime, "http"},   {kTooLate, "http"},
+                                               {kReset, "http"},    {kInTime, "https"},
+                                               {kTooLate, "https"}, {kReset, "https"}};
+  for (const auto& [end, scheme] : cases) {
+    const bool inTime = end == kInTime;
     Spoiler spoiler;
     std::atomic<int> posts = 0;
-    LoopbackServer server({}, [&](Stream& stream) {
+    LoopbackServer server({}, [&, ends = end](Stream& stream) {
       RequestReader reader(stream);
       ReceivedRequest received;
       const bool isFirst = stream.Number() == 1;
       while (reader.Next(received)) {
         posts += received.method == "POST";
-        if (isFirst && posts) return;  // without an answer
+        if (isFirst && posts) return ends == kReset ? stream.Reset() : stream.Close();
         Send(stream, received, {});
         if (!isFirst || !inTime) continue;
         while (!spoiler.leave) std::this_thread::yield();
@@ -388,7 +409,7 @@ TEST(Transfer, APostGoesOutAgainOnlyWhenTheServerNeverReceivedIt) {
         return;
       }
     });
-    const std::string url = "https://127.0.0.1:" + std::to_string(server.Port());
+    const std::string url = scheme + "://127.0.0.1:" + std::to_string(server.Port());
     Engine engine;
     CHttpRequest first(7, url, kGet), post(7, url, kPost);
     if (inTime) {
@@ -399,9 +420,9 @@ TEST(Transfer, APostGoesOutAgainOnlyWhenTheServerNeverReceivedIt) {
     }
     ASSERT_TRUE(engine.Run(first));
     ASSERT_TRUE(engine.Run(post));
-    EXPECT_EQ(post.GetHttpStatus(), inTime ? 200 : 0);
-    EXPECT_EQ(post.GetCurlCode(), inTime ? 0 : 52);
-    EXPECT_EQ(posts, 1);
+    EXPECT_EQ(post.GetHttpStatus(), inTime ? 200 : 0) << scheme;
+    EXPECT_EQ(post.GetCurlCode(), inTime ? 0 : 52) << scheme;
+    EXPECT_EQ(posts, 1) << scheme << " " << end;
   }
 }
 

@@ -114,6 +114,11 @@ void Stream::Close() {
   shutdown(m_socket, SHUT_RDWR);
 }
 
+void Stream::Reset() {
+  const sockaddr nobody{.sa_family = AF_UNSPEC, .sa_data = {}};
+  connect(m_socket, &nobody, sizeof(nobody));
+}
+
 void Stream::Relay(Stream& other) {
   Stream* const sides[2] = {this, &other};
   char buffer[16384];

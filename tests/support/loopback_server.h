@@ -30,6 +30,8 @@ class Stream {
 
   /// Ends the connection before the serving function returns.
   void Close();
+  /// The same without a farewell, as when the machine breaks down.
+  void Reset();
 
   /// Passes bytes both ways until one side ends.
   void Relay(Stream& other);
