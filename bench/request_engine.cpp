@@ -167,24 +167,35 @@ double Median(std::vector<double> values) {
   return values[values.size() / 2];
 }
 
+/// The medians of all rounds, since servers end their connections now and then, and the round in
+/// which new ones are opened is slower.
+struct Rounds {
+  std::vector<double> seconds, cpu;
+
+  void Add(const Cost& cost) {
+    seconds.push_back(cost.seconds);
+    cpu.push_back(cost.cpu);
+  }
+};
+
 template <class Loop>
 void Compare(const char* name, Welm::LogLevel level, const std::string& url) {
   BareLoop bare;
   Loop engine;
-  std::vector<double> throughput, cpu;
+  Rounds plain, whole;
   Welm::SetLogLevel(level);
   for (int i = 0; i <= kPairs; ++i) {
-    const Cost plain = CostOf([&] { bare.Run(url); });
-    const Cost whole = CostOf([&] { engine.Run(url); });
+    const Cost ofPlain = CostOf([&] { bare.Run(url); });
+    const Cost ofWhole = CostOf([&] { engine.Run(url); });
     if (i == 0) continue;  // connections are opened now
-    throughput.push_back(plain.seconds / whole.seconds);
-    cpu.push_back(whole.cpu / plain.cpu);
-    std::cout << "  " << kRequests / plain.seconds << " and " << kRequests / whole.seconds
-              << " requests a second, " << plain.cpu / kRequests * 1e6 << " and "
-              << whole.cpu / kRequests * 1e6 << " us of CPU each\n";
+    plain.Add(ofPlain);
+    whole.Add(ofWhole);
+    std::cout << "  " << kRequests / ofPlain.seconds << " and " << kRequests / ofWhole.seconds
+              << " requests a second, " << ofPlain.cpu / kRequests * 1e6 << " and "
+              << ofWhole.cpu / kRequests * 1e6 << " us of CPU each\n";
   }
-  std::cout << name << ": throughput " << Median(throughput) << ", CPU per request " << Median(cpu)
-            << "\n";
+  std::cout << name << ": throughput " << Median(plain.seconds) / Median(whole.seconds)
+            << ", CPU per request " << Median(whole.cpu) / Median(plain.cpu) << "\n";
 }
 
 }  // namespace
