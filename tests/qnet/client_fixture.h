@@ -114,16 +114,6 @@ struct ClientFixture {
     });
   }
 
-  /// As while the user is asked for a login.
-  void HoldBack(bool on) {
-    client.VisitRunningRequests([&](CHttpRequest& request) {
-      ConnectionPolicy policy = request.GetConnectionPolicy();
-      policy.holdSend = on;
-      request.SetConnectionPolicy(policy);
-      return false;
-    });
-  }
-
   size_t Running() {
     size_t count = 0;
     client.VisitRunningRequests([&](CHttpRequest&) {

@@ -137,15 +137,20 @@ TEST_F(UrlRequestClient, ALateRequestIsCutOffWhenItAsksForThat) {
 
 TEST_F(UrlRequestClient, WhatIsHeldBackDoesNotGrowOld) {
   web.On("", {.silent = true});
-  hub.limit = 15;
-  client.SubmitRequest(Request(web.Url("/a")));
-  HoldBack(true);
+  auto request = Request(web.Url("/a"));
+  request->SetConnectionPolicy({.holdSend = 1});  // as while the user is asked for a login
+  const CHttpRequest& held = *request;
+  client.SubmitRequest(std::move(request));
   Pass(60);
   Tick();
-  HoldBack(false);
+  EXPECT_LT((Welm::Time::Now() - held.m_createdAt).InSeconds(), 1);
+
+  hub.limit = 15;
+  client.SubmitRequest(Request(web.Url("/b")));
+  Pass(14);
   Tick();
   EXPECT_THAT(hub.done, IsEmpty());
-  Pass(15);
+  Pass(1);
   Tick();
   EXPECT_THAT(hub.done, SizeIs(1));
 }

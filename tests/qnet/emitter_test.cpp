@@ -29,7 +29,8 @@ struct Call : CallbackableEntity {
     log.push_back("answer " + (request ? std::to_string(m_httpStatus) : "none"));
   }
   std::vector<std::string>& log;
-  const std::string url;  // empty: nothing can be built
+  const std::string url;   // empty: nothing can be built
+  int32_t isHeldBack = 0;  // as while the user is asked for a login
 };
 
 template <class Base>
@@ -42,7 +43,9 @@ struct Emitter : Base {
   std::unique_ptr<CHttpRequest> ConstructRequest(bool& commonHeaders) override {
     commonHeaders = true;
     if (call.url.empty()) return nullptr;
-    return std::make_unique<CHttpRequest>(kEmitterRequest, call.url, kGet);
+    auto request = std::make_unique<CHttpRequest>(kEmitterRequest, call.url, kGet);
+    request->SetConnectionPolicy({.holdSend = call.isHeldBack});
+    return request;
   }
   EmitterResult OnRequestSucceeded(CHttpRequest& request) override {
     const std::string body = request.GetResponseData();
@@ -206,13 +209,11 @@ TEST_F(Emitters, CallsAreCancelledByTagAndByCreator) {
 }
 
 TEST_F(Emitters, ALateCallIsGivenUp) {
+  const auto held = MakeCall("/never");
+  held->isHeldBack = 1;
+  host.SendRequestEntity(held);
   const auto call = MakeCall("/never");
   host.SendRequestEntity(call);
-  TickFor(50);
-  HoldBack(true);
-  Pass(60);
-  Tick();
-  HoldBack(false);
   Pass(29);
   Tick();
   EXPECT_THAT(log, IsEmpty());
