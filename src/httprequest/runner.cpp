@@ -139,12 +139,23 @@ void CNVHttpRequestRunner::HeartBeat() {
 
 void CNVHttpRequestRunner::ProcessDelayRequests() {
   if (m_delayed.IsEmpty()) return;
-  for (CHttpRequest* request : m_delayed.TakeDue(Welm::Time::Now())) {
+  const Welm::Time now = Welm::Time::Now();
+  RestartDelays(now);
+  for (CHttpRequest* request : m_delayed.TakeDue(now)) {
     Welm::Log(Welm::LogLevel::Info,
               "[CNVHttpRequestRunner::ProcessDelayRequests] the delay is over. Url: ",
               MaskURL(request->GetURL()));
     request->ClearDelay();
     m_worker->AddRequest(request);
+  }
+}
+
+/// Otherwise a clock that was set back by an hour would hold them for that hour.
+void CNVHttpRequestRunner::RestartDelays(Welm::Time now) {
+  const auto isOfTheFuture = [&](CHttpRequest* request) { return now < request->m_createdAt; };
+  for (CHttpRequest* request : m_delayed.Take(isOfTheFuture)) {
+    request->m_createdAt = now;
+    m_delayed.Add(request, now + Welm::TimeDelta::FromMilliseconds(request->GetDelay()));
   }
 }
 

@@ -81,6 +81,7 @@ class CNVHttpRequestRunner final : private commuter::commuter_sink_t {
   bool HandOver(CHttpRequest* request, bool forced);
   bool ReadTLS(int32_t verifyKind, SSLVerifyInfo& info);
   bool StartWorker();
+  void RestartDelays(Welm::Time now);
   void ReportProgress();
   void AskForLogins();
   void DeliverFinished();

@@ -140,6 +140,7 @@ void UrlRequestClient::CancelRequest(const Welm::CStringT& requestId, int32_t re
     m_cancellations.Post({requestId, reason});
     return;
   }
+  TakeSubmissions();  // it may have been posted since the last tick
   Handed* const handed = m_handed.FindAwaited(requestId);
   if (!handed) return CancelParked(requestId);
   CHttpRequest& request = *handed->request;

@@ -123,6 +123,7 @@ class UrlRequestClient : public IUrlRequestClient,
   // The tick.
 
   void TakePostedRequests();
+  void TakeSubmissions();
   void EndLateRequests(Welm::Time now);
   void ReportPartProgress(Welm::Time now);
   void SendWaitingRaceParts(Welm::Time now);

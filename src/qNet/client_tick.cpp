@@ -40,11 +40,15 @@ void UrlRequestClient::HeartBeat() {
 }
 
 void UrlRequestClient::TakePostedRequests() {
-  for (Submission& submission : m_submissions.TakeAll()) {
-    SubmitRequest(std::move(submission.request), submission.verifyKind);
-  }
+  TakeSubmissions();
   for (const Cancellation& cancellation : m_cancellations.TakeAll()) {
     CancelRequest(cancellation.requestId, cancellation.reason);
+  }
+}
+
+void UrlRequestClient::TakeSubmissions() {
+  for (Submission& submission : m_submissions.TakeAll()) {
+    SubmitRequest(std::move(submission.request), submission.verifyKind);
   }
 }
 

@@ -81,6 +81,23 @@ TEST_F(UrlRequestClient, ACancelledRequestIsNeverDelivered) {
   EXPECT_EQ(hub.detached, 2) << "what they would report to may be gone";
 }
 
+TEST_F(UrlRequestClient, CancelsWhatAnotherThreadPostedSinceTheLastTick) {
+  auto request = Request(web.Url("/a"));
+  const Welm::CStringT id = request->GetRequestID();
+  std::thread([&] { client.SubmitRequest(std::move(request)); }).join();
+  host.CancelRequest(id, 1);
+  TickFor(50);
+  EXPECT_THAT(hub.done, IsEmpty());
+}
+
+TEST_F(UrlRequestClient, ADelayIsNoLongerWhenTheClockIsSetBack) {
+  auto request = Request(web.Url("/a"));
+  request->SetDelay(20);
+  client.SubmitRequest(std::move(request));
+  Pass(-3600);
+  EXPECT_TRUE(TickUntil([&] { return !hub.done.empty(); }));
+}
+
 TEST_F(UrlRequestClient, ATransferThatIsEndedStillHasAResult) {
   web.On("", {.silent = true});
   auto request = Request(web.Url("/a"));
