@@ -147,7 +147,7 @@ void UrlRequestClient::CancelRequest(const Welm::CStringT& requestId, int32_t re
   if (handed->race) handed->race->CallOff();
   request.SetProgressSink(nullptr);
   const bool isWithEngine = std::exchange(handed->state, Handed::Cancelled) == Handed::Running;
-  if (isWithEngine) m_runner->CancelRequest(&request, reason);
+  if (isWithEngine && m_runner) m_runner->CancelRequest(&request, reason);
   m_sink->DetachCalendarRequest(request);
   if (!isWithEngine) EndCancelled(m_handed.Take(&request));
 }
@@ -221,11 +221,11 @@ void UrlRequestClient::Deliver(CHttpRequest& request, Waiter waiter, bool failed
   NoteEnd(request, waiter);
 
   const bool wasCancelled = request.m_type == kEmitterRequest && !waiter.emitter;
-  if (wasCancelled) return;  // and yet the transfer went on
-  if ((!failed && AskAboutCertificate(request)) || m_sink->RequestHandledSwitch(request, failed)) {
-    m_handed.KeepWaiter(id, std::move(waiter));
-    return;
-  }
+  if (wasCancelled) return;                    // and yet the transfer went on
+  m_handed.KeepWaiter(id, std::move(waiter));  // at first, since answers may come at once
+  if (!failed && AskAboutCertificate(request)) return;
+  if (m_sink->RequestHandledSwitch(request, failed)) return;
+  waiter = m_handed.TakeKeptWaiter(id);
   if (waiter.callback) return waiter.callback(request, failed);
   if (m_sink->RequestDone(request, failed)) {
     if (waiter.emitter) Finish(std::move(waiter.emitter));

@@ -46,9 +46,10 @@ bool UrlRequestClient::AskAboutCertificate(const CHttpRequest& request) {
               "warning dialog because of the cert is invalid (maybe issuer or CN is empty).");
     return false;
   }
-  if (!m_questions->ConfirmCertItem(question)) return false;
-  AddPendingRequest(request.Clone(), kForCertificate);
-  return true;
+  AddPendingRequest(request.Clone(), kForCertificate);  // at first: the answer may come at once
+  if (m_questions->ConfirmCertItem(question)) return true;
+  m_parked.TakeById(question.requestId);
+  return false;
 }
 
 void UrlRequestClient::VTLS_ConfirmAcceptCertItem(const CertItem& item, int32_t accept,

@@ -148,6 +148,13 @@ TEST_F(Emitters, SerialCallsRunOneByOneWhateverBecomesOfThem) {
   EXPECT_EQ(Count("gone"), 9006u);
 }
 
+TEST_F(Emitters, ASerialCallOvertakesNobodyThatWaits) {
+  qNet::SerialEmitters serial;
+  serial.Append(factory.CreateEmitter(MakeCall("/ok", 1)));
+  EXPECT_TRUE(serial.MustWait(*factory.CreateEmitter(MakeCall("/ok", 1))));
+  EXPECT_FALSE(serial.MustWait(*factory.CreateEmitter(MakeCall("/ok"))));
+}
+
 TEST_F(Emitters, AFullQueueRefuses) {
   for (int i = 0; i < 10'002; ++i) ASSERT_EQ(host.SendRequestEntity(MakeCall("/never", 1)), 1);
   EXPECT_EQ(host.SendRequestEntity(MakeCall("/never", 1)), 0);

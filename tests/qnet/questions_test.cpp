@@ -80,6 +80,24 @@ TEST_F(Questions, ARefusedCertificateFailsTheRequest) {
   EXPECT_THAT(web.Requests(), IsEmpty());
 }
 
+TEST_F(Questions, MayBeAnsweredAtOnce) {
+  struct Host : qNet::IUrlRequestSink {
+    explicit Host(qNet::IUrlRequestClient& client) : client(client) {}
+    bool ConfirmCertItem(const CertQuestion& question) override {
+      client.VTLS_ConfirmAcceptCertItem(question.item, accepts, 0);
+      return true;
+    }
+    qNet::IUrlRequestClient& client;
+    int32_t accepts = 0;
+  } asked(host);
+  host.SetUrlRequestSink(&asked);
+  ComeBack();
+  EXPECT_THAT(hub.codes, ElementsAre(68));
+  asked.accepts = 1;
+  ComeBack();
+  EXPECT_TRUE(TickUntil([&] { return hub.done.size() == 2; }));
+}
+
 TEST_F(Questions, NobodyIsAskedInVain) {
   ComeBack(35);
   ComeBack(60, "SN:7;Issuer:I;DNS Names:h;");

@@ -135,6 +135,21 @@ TEST_F(TypedRequests, AreLeftAloneByAClientThatHasStopped) {
   EXPECT_EQ(typed.done, 0) << "its owner may be gone by then";
 }
 
+TEST_F(TypedRequests, MayCancelOthersWhileTheClientStops) {
+  struct Leader : Typed {
+    explicit Leader(std::function<void()> end) : Typed(20), end(std::move(end)) {}
+    void OnRequestDone() override { end(); }
+    const std::function<void()> end;
+  };
+  Typed other(21, "/never");
+  Leader leader([&] { client.CancelTypedRequest(other.m_requestId, 1); });
+  leader.m_requestId = "{leader}";
+  client.SendTypedRequest(&other, 1);
+  client.AddWaitingTypedRequest(leader);
+  both.NotifyBeforeTerm();
+  EXPECT_EQ(other.done, 0);
+}
+
 TEST_F(TypedRequests, GoOutAgainTwiceUnderTheirId) {
   Typed typed(20, "/ok");
   const auto send = [&] {

@@ -17,7 +17,8 @@ bool IsSerial(const NV_webservice::qBaseEmitter& emitter) {
 
 bool SerialEmitters::MustWait(const NV_webservice::qBaseEmitter& emitter) const {
   const auto type = m_types.find(emitter.GetRequestType());
-  return IsSerial(emitter) && type != m_types.end() && type->second.running > 0;
+  if (!IsSerial(emitter) || type == m_types.end()) return false;
+  return type->second.running > 0 || !type->second.waiting.empty();
 }
 
 bool SerialEmitters::Append(Emitter emitter) {

@@ -14,7 +14,7 @@ class SerialEmitters {
  public:
   using Emitter = std::unique_ptr<NV_webservice::qBaseEmitter>;
 
-  /// Whether the emitter has to wait for one that runs.
+  /// Whether the emitter has to wait for one that runs, or that came before it.
   bool MustWait(const NV_webservice::qBaseEmitter& emitter) const;
   /// False: the queue is full, and the emitter is gone.
   bool Append(Emitter emitter);
