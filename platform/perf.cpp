@@ -21,7 +21,7 @@ void CWelmPerfTelemetryEventWStack::Begin(const char* module, const char* name,
 }
 
 void CWelmPerfTelemetryEventWStack::End() {
-  m_listener->OnScope(m_module, m_name, m_event, Welm::Time::Now() - m_begin);
+  m_listener->OnScope(m_module, m_name, m_event, m_numbers, Welm::Time::Now() - m_begin);
 }
 
 void CWelmPerfTelemetry::AddPerfTelemetryStartWithID(const Welm::PerfEvent& event,

@@ -23,13 +23,14 @@ struct PerfEvent {
 };
 
 using PerfTags = std::map<CStringT, CStringT>;
+using PerfNumbers = std::map<int, int64_t>;
 
 class IPerfListener {
  public:
   virtual ~IPerfListener() = default;
   /// Called on the thread that measured.
   virtual void OnScope(const char* module, const char* name, const PerfEvent& event,
-                       TimeDelta took) = 0;
+                       const PerfNumbers& numbers, TimeDelta took) = 0;
   virtual void OnStart(const PerfEvent& event, const PerfTags& tags, const CStringT& id) = 0;
   virtual void OnEnd(const PerfEvent& event, const PerfTags& tags, const CStringT& id) = 0;
   virtual void OnLogout() = 0;
@@ -52,6 +53,11 @@ class CWelmPerfTelemetryEventWStack {
   }
   CWelmPerfTelemetryEventWStack(const CWelmPerfTelemetryEventWStack&) = delete;
 
+  /// What else the listener learns, by the number of its tag.
+  void SetNumber(int tag, int64_t value) {
+    if (m_listener) m_numbers[tag] = value;
+  }
+
  private:
   void Begin(const char* module, const char* name, const Welm::PerfEvent& event);
   void End();
@@ -60,6 +66,7 @@ class CWelmPerfTelemetryEventWStack {
   const char* m_module;
   const char* m_name;
   Welm::PerfEvent m_event;
+  Welm::PerfNumbers m_numbers;
   Welm::Time m_begin;
 };
 

@@ -29,10 +29,11 @@ class PostedQueue {
     return items;
   }
 
-  bool IsEmpty() const {
+  size_t Size() const {
     std::lock_guard lock(m_lock);
-    return m_items.empty();
+    return m_items.size();
   }
+  bool IsEmpty() const { return Size() == 0; }
 
  private:
   mutable std::mutex m_lock;

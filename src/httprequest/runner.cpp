@@ -128,8 +128,10 @@ bool CNVHttpRequestRunner::RunRequestSync(CHttpRequest* request, int32_t verifyK
 void CNVHttpRequestRunner::HeartBeat() {
   if (!m_neighbours.sink) return;
   constexpr auto kTick = e_quro_perfmetrics_Perfmetrics_heartbeat_event_http_runner_heartbeat;
-  const CWelmPerfTelemetryEventWStack scope("webservice", "CNVHttpRequestRunner::HeartBeat",
-                                            {.heartbeat = kTick});
+  constexpr int kFinishedRequests = 4;
+  CWelmPerfTelemetryEventWStack scope("webservice", "CNVHttpRequestRunner::HeartBeat",
+                                      {.heartbeat = kTick});
+  scope.SetNumber(kFinishedRequests, int64_t(m_finished.Size()));
   if (m_neighbours.transfers) m_neighbours.transfers->drain();
   ProcessDelayRequests();
   ReportProgress();

@@ -274,8 +274,9 @@ TEST(Perf, ScopesReachTheListener) {
   struct : Welm::IPerfListener {
     std::string seen;
     void OnScope(const char* module, const char* name, const Welm::PerfEvent& event,
-                 Welm::TimeDelta) override {
-      seen += std::string(module) + "/" + name + "/" + std::to_string(event.fetch) + ";";
+                 const Welm::PerfNumbers& numbers, Welm::TimeDelta) override {
+      seen += std::string(module) + "/" + name + "/" + std::to_string(event.fetch) + "/" +
+              std::to_string(numbers.at(4)) + ";";
     }
     void OnStart(const Welm::PerfEvent&, const Welm::PerfTags&, const CStringT&) override {}
     void OnEnd(const Welm::PerfEvent&, const Welm::PerfTags&, const CStringT& id) override {
@@ -284,9 +285,12 @@ TEST(Perf, ScopesReachTheListener) {
     void OnLogout() override {}
   } listener;
   Welm::SetPerfListener(&listener);
-  { CWelmPerfTelemetryEventWStack scope("webservice", "tick", {.fetch = 3}); }
+  {
+    CWelmPerfTelemetryEventWStack scope("webservice", "tick", {.fetch = 3});
+    scope.SetNumber(4, 20);
+  }
   CWelmPerfTelemetry::AddPerfTelemetryEndWithID({}, {}, "id");
   Welm::SetPerfListener(nullptr);
   { CWelmPerfTelemetryStacks scope("webservice", "silent"); }
-  EXPECT_EQ(listener.seen, "webservice/tick/3;id");
+  EXPECT_EQ(listener.seen, "webservice/tick/3/20;id");
 }
