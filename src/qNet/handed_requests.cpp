@@ -21,7 +21,8 @@ Handed HandedRequests::Take(const CHttpRequest* request) {
 Handed* HandedRequests::FindAwaited(const Welm::CStringT& id) {
   if (id.empty()) return nullptr;
   const auto found = std::ranges::find_if(m_handed, [&](const Handed& handed) {
-    const bool isAwaited = handed.state == Handed::Running || handed.state == Handed::Waiting;
+    const bool isUnderWay = handed.state == Handed::Running || handed.state == Handed::Waiting;
+    const bool isAwaited = isUnderWay && !(handed.race && handed.race->IsLostFor(*handed.request));
     const bool isPart = handed.race && handed.race->Id() == id;
     return isAwaited && (isPart || handed.request->GetRequestID() == id);
   });

@@ -116,6 +116,27 @@ TEST_F(Race, OnlyTheLastFailureIsReported) {
   EXPECT_EQ(Running(), 0u);
 }
 
+TEST_F(Race, CanBeCancelledWhileItsWinnerWaitsToBeSentAgain) {
+  struct ExpiredSession : RecordingHub {
+    bool RequestHandledSwitch(CHttpRequest& request, bool) override {
+      if (again) return false;
+      again = request.Clone();
+      return true;
+    }
+    std::unique_ptr<CHttpRequest> again;
+  } session;
+  client.SetInternalSink(&session);
+  WebService web;
+  proxies.detected = false;  // so that the other part is still there
+  Start(web.Url("/a"), {{.throughProxy = true}, web.Url("/a")});
+  ASSERT_TRUE(TickUntil([&] { return session.again != nullptr; }));
+  client.AddPendingRequest(session.again->Clone(), qNet::kForSession);
+  host.CancelRequest(id, 1);
+  client.FlushPendingRequests(qNet::kForSession, true);
+  EXPECT_THAT(results, IsEmpty());
+  client.SetInternalSink(&hub);
+}
+
 TEST_F(Race, TheOtherRegionStartsLater) {
   WebService near, far;
   near.On("", {.silent = true});
