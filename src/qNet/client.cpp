@@ -93,6 +93,7 @@ void UrlRequestClient::NotifyBeforeTerm() {
   m_parked.SetSink(nullptr);
   m_parked.ClearAll();
   m_runner.reset();  // from here on no thread knows of a request
+  m_serial.Clear();
 
   m_parkedTyped.SetResubmitter(nullptr);
   m_parkedTyped.ForgetAccount();
@@ -100,7 +101,6 @@ void UrlRequestClient::NotifyBeforeTerm() {
 
   m_submissions.TakeAll();
   m_cancellations.TakeAll();
-  m_serial.Clear();
   m_handed.DropKeptWaiters();
   for (const Handed& handed : m_handed.TakeAll()) m_sink->ReleaseRequestResources(*handed.request);
   m_proxies->Stop();

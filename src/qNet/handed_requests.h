@@ -70,7 +70,7 @@ class HandedRequests {
 
   std::vector<Handed> TakeAll() { return std::exchange(m_handed, {}); }
   /// Nobody is told.
-  void DropKeptWaiters() { m_kept.clear(); }
+  void DropKeptWaiters() { std::exchange(m_kept, {}); }
 
  private:
   std::vector<Handed> m_handed;  // in the order of hand-over

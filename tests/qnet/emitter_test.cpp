@@ -155,6 +155,21 @@ TEST_F(Emitters, ASerialCallOvertakesNobodyThatWaits) {
   EXPECT_FALSE(serial.MustWait(*factory.CreateEmitter(MakeCall("/ok"))));
 }
 
+TEST_F(Emitters, CallsThatEndWithTheClientMayCancelOthers) {
+  struct Owner : Call {
+    Owner(const Call& call, qNet::IUrlRequestClient& client) : Call(call), client(client) {}
+    ~Owner() override { client.CancelRequestsByTag("agent"); }
+    qNet::IUrlRequestClient& client;
+  };
+  for (int i = 0; i < 4; ++i) {
+    const auto call = MakeCall("/never", 1);
+    call->m_tag = "agent";
+    host.SendRequestEntity(std::make_shared<Owner>(*call, host));
+  }
+  both.NotifyBeforeTerm();
+  EXPECT_THAT(log, ElementsAre("gone", "gone", "gone", "gone"));
+}
+
 TEST_F(Emitters, AFullQueueRefuses) {
   for (int i = 0; i < 10'002; ++i) ASSERT_EQ(host.SendRequestEntity(MakeCall("/never", 1)), 1);
   EXPECT_EQ(host.SendRequestEntity(MakeCall("/never", 1)), 0);

@@ -4,6 +4,7 @@
 #include <deque>
 #include <functional>
 #include <map>
+#include <utility>
 #include <vector>
 
 #include "qNet/emitters/base_emitter.h"
@@ -26,7 +27,8 @@ class SerialEmitters {
   Emitter TakeNext();
 
   std::vector<Emitter> Take(const std::function<bool(const NV_webservice::qBaseEmitter&)>& isMeant);
-  void Clear() { m_types.clear(); }
+  /// Calls that end may cancel others, and find the queues in order.
+  void Clear() { std::exchange(m_types, {}); }
 
  private:
   struct Type {
