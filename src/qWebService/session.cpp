@@ -103,6 +103,7 @@ void QuroSessionMgr::CheckQuroWebSessionState(Welm::Time now) {
     if (endsSoon) RefreshIfDue(now, kTickSpacing);
   } else if (session.m_state == CQuroSessionMemo::kInUse && session.m_refreshRunning) {
     const int64_t limit = Welm::IsPTProcess() ? 300 : 30;
+    if (now < session.m_stateTime) session.m_stateTime = now;  // the clock was set back
     const bool hasTime = session.m_stateTime != Welm::Time();
     if (hasTime && (now - session.m_stateTime).InSeconds() > limit) GiveUpWhatWaits();
   } else if (session.m_state == CQuroSessionMemo::kInUse && m_core.hasProxyDetectionEnded) {

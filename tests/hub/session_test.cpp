@@ -167,6 +167,8 @@ TEST_F(SessionTimes, ARenewalHasItsLimit) {
     core.session.UpdateWebSessionState("a");
     EXPECT_TRUE(Memo().m_refreshRunning);
     waiting.failed = 0;
+    Pass(-3600);
+    Tick();
     Pass(limit);
     Tick();
     EXPECT_EQ(waiting.failed, 0);
