@@ -5,7 +5,7 @@
 #include <sys/ioctl.h>
 #include <unistd.h>
 
-#include <set>
+#include <bitset>
 
 namespace NV_webservice::httprequest {
 namespace {
@@ -13,9 +13,9 @@ namespace {
 /// TLS says goodbye when it closes a connection, and no peer confirms that. A request is longer.
 constexpr int kGoodbye = 100;
 
-thread_local std::set<int> unheard;  // local ports
+thread_local std::bitset<65536> unheard;  // by local port
 
-int LocalPort(curl_socket_t socket) {
+uint16_t LocalPort(curl_socket_t socket) {
   sockaddr_in6 address{};  // IPv4 has the port at the same place
   socklen_t size = sizeof(address);
   getsockname(socket, reinterpret_cast<sockaddr*>(&address), &size);
@@ -27,17 +27,12 @@ int LocalPort(curl_socket_t socket) {
 int CloseSocket(void*, curl_socket_t socket) {
   int unconfirmed = 0;
   const bool isKnown = ioctl(socket, SIOCOUTQ, &unconfirmed) == 0;
-  const int port = LocalPort(socket);
-  if (isKnown && unconfirmed > kGoodbye) {
-    unheard.insert(port);
-  } else {
-    unheard.erase(port);
-  }
+  unheard[LocalPort(socket)] = isKnown && unconfirmed > kGoodbye;
   return close(socket);
 }
 
 bool EndedUnheard(int localPort) {
-  return unheard.contains(localPort);
+  return unheard[uint16_t(localPort)];
 }
 
 }  // namespace NV_webservice::httprequest

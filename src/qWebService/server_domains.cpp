@@ -55,8 +55,8 @@ void Remember(const Welm::CStringT& url, const Welm::CStringT& previous,
 void ReadProxyOptions(const com::norvane::webapp::proto::ProxyDomain& message,
                       ProxyDomainInfo_s& info) {
   for (const auto& option : message.keyvaloptions()) {
-    if (option.has_key() && option.has_val())
-      info.options[option.key().c_str()] = option.val().c_str();
+    if (!option.has_key() || !option.has_val()) continue;
+    info.options[option.key().c_str()] = option.val().c_str();
   }
 }
 
