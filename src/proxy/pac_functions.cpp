@@ -62,7 +62,8 @@ duk_ret_t shExpMatch(duk_context* script) {
   const std::string_view text = Text(script, 0), pattern = Text(script, 1);
   size_t at = 0, in = 0;
   size_t star = pattern.npos, retry = 0;  // the last "*", and where its text ended at first
-  while (at < text.size()) {
+  for (size_t step = 1; at < text.size(); ++step) {
+    if (step % 65536 == 0 && pac_time_is_up(&Surroundings(script))) return Answer(script, false);
     if (in < pattern.size() && pattern[in] == '*') {
       star = in++;
       retry = at;
@@ -72,8 +73,6 @@ duk_ret_t shExpMatch(duk_context* script) {
     } else if (star != pattern.npos) {
       in = star + 1;
       at = ++retry;
-      // Only long texts take long.
-      if (at % 64 == 0 && pac_time_is_up(&Surroundings(script))) return Answer(script, false);
     } else {
       return Answer(script, false);
     }

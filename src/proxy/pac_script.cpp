@@ -11,7 +11,6 @@
 namespace QuroProxy {
 namespace {
 
-constexpr auto kLongestAnswer = std::chrono::seconds(2);
 constexpr size_t kMostMemory = 16 << 20;
 
 void* Reallocate(void* around, void* block, duk_size_t size) {
@@ -87,20 +86,22 @@ std::string ToUtf8(const std::string& source) {
 
 }  // namespace
 
-PacScript::PacScript(std::stop_token stop) : m_around{{{}, std::move(stop)}} {
+PacScript::PacScript(std::stop_token stop, std::chrono::steady_clock::duration longest)
+    : m_longest(longest), m_around{{{}, std::move(stop)}} {
   StartTime();
   m_script.reset(duk_create_heap(Allocate, Reallocate, Free, &m_around, nullptr));
 }
 
-std::unique_ptr<PacScript> PacScript::Load(const std::string& source, std::stop_token stop) {
-  std::unique_ptr<PacScript> script(new PacScript(std::move(stop)));
+std::unique_ptr<PacScript> PacScript::Load(const std::string& source, std::stop_token stop,
+                                           std::chrono::steady_clock::duration longest) {
+  std::unique_ptr<PacScript> script(new PacScript(std::move(stop), longest));
   std::string text = ToUtf8(source);
   if (!script->m_script || !script->Run(QuroProxy::Load, &text)) return nullptr;
   return script;
 }
 
 void PacScript::StartTime() {
-  m_around.deadline.time = std::chrono::steady_clock::now() + kLongestAnswer;
+  m_around.deadline.time = std::chrono::steady_clock::now() + m_longest;
 }
 
 bool PacScript::Run(duk_safe_call_function step, void* argument) {

@@ -2,6 +2,7 @@
 // network, so it gets 2 seconds, 16 MiB and nothing but the question.
 #pragma once
 
+#include <chrono>
 #include <memory>
 #include <mutex>
 #include <vector>
@@ -13,8 +14,11 @@ namespace QuroProxy {
 
 class PacScript {
  public:
-  /// Null when the text is no script that answers questions. `stop` ends it wherever it is.
-  static std::unique_ptr<PacScript> Load(const std::string& source, std::stop_token stop);
+  /// Null when the text is no script that answers questions. Wherever it is, it ends with `stop`,
+  /// or when one answer has taken the longest time.
+  static std::unique_ptr<PacScript> Load(
+      const std::string& source, std::stop_token stop,
+      std::chrono::steady_clock::duration longest = std::chrono::seconds(2));
 
   /// On any thread, one after the other. False: there was no answer, and `proxies` is unchanged. A
   /// script that ran out of time once isn't asked again.
@@ -22,7 +26,7 @@ class PacScript {
                    std::vector<ProxyServerSpec>& proxies);
 
  private:
-  explicit PacScript(std::stop_token stop);
+  PacScript(std::stop_token stop, std::chrono::steady_clock::duration longest);
   void StartTime();
 
   /// Runs a step that leaves one value on the script's stack.
@@ -32,6 +36,7 @@ class PacScript {
     void operator()(duk_context* script) const { duk_destroy_heap(script); }
   };
 
+  const std::chrono::steady_clock::duration m_longest;
   std::mutex m_mutex;
   PacSurroundings m_around;
   std::unique_ptr<duk_context, DestroyHeap> m_script;  // its first value is the function to ask

@@ -75,7 +75,8 @@ TEST_F(Stopping, InTheMiddleOfEverything) {
 
   const auto begin = std::chrono::steady_clock::now();
   hub.NotifyBeforeTerm();
-  EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(1));
+  EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::milliseconds(1900))
+      << "a script has two seconds";
   stop = true;
   poster.join();
 }

@@ -128,10 +128,11 @@ TEST_F(Dns, ServesScriptsAndRemembersForAMinute) {
 
   // Silence costs some time, and only once. The script still has its say.
   server.Drop(1000);
-  const auto begin = std::chrono::steady_clock::now();
   EXPECT_EQ(ask("silent.example"), "direct://");
+  const size_t dropped = server.Queries().size();
+  EXPECT_GT(dropped, queries);
   EXPECT_EQ(ask("silent.example"), "direct://");
-  EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(3));
+  EXPECT_EQ(server.Queries().size(), dropped);
 }
 
 }  // namespace

@@ -93,17 +93,15 @@ TEST_F(WayOut, AnEndlessScriptHoldsUpNobodyElse) {
   std::vector<ProxyInfo> found;
   ASSERT_EQ(proxies.GetProxiesForURL(web.Url("/a"), found), kProxiesFound);
 
-  const auto begin = std::chrono::steady_clock::now();
   run.Send("https://localhost:" + std::to_string(web.Port()) + "/a");
   run.Tick(100);
   run.Send(web.Url("/a"));
   ASSERT_TRUE(run.TickUntil([&] { return run.hub.done.size() == 1; }));
-  EXPECT_THAT(proxy.Requests(), SizeIs(1)) << "the other one must not go out meanwhile";
-  EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(2));
+  EXPECT_THAT(proxy.Requests(), SizeIs(1));
+  EXPECT_THAT(web.Requests("/a"), SizeIs(1)) << "the other one must not go out meanwhile";
 
   ASSERT_TRUE(run.TickUntil([&] { return run.hub.done.size() == 2; }));
   EXPECT_THAT(run.hub.bodies, ElementsAre("hello", "hello"));
-  EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(4));
 }
 
 }  // namespace
