@@ -1,5 +1,5 @@
+#include <algorithm>
 #include <fstream>
-#include <numeric>
 
 #include "telemetry/monitor_log/monitor_log_item.h"
 #include "tests/monitor_log/log_channel.h"
@@ -93,24 +93,20 @@ TEST_F(MonitorLogThreadsTest, CantFillTheMemoryWhileTheServerRefusesAll) {
   QuickServer server(false);
   LogChannel channel(m_hub, &server, m_protector);
   std::atomic<int> taken = 0;
-  std::vector<double> resident;  // after the first tenth, in which the heap finds its size
+  constexpr size_t kTextLength = 900;
+  std::vector<size_t> resident;
   Run(
       channel, items / kThreads,
       [&](int, int) {
-        const std::string title = std::to_string(++taken) + std::string(900, 'x');
+        const std::string title = std::to_string(++taken) + std::string(kTextLength, 'x');
         while (!channel->AddLogItem(Item(title), 3)) std::this_thread::yield();
       },
-      [&] {
-        if (taken > items / 10) resident.push_back(residentBytes());
-      });
+      [&] { resident.push_back(residentBytes()); });
 
-  const auto middle = resident.begin() + resident.size() / 2;
-  const double early = std::accumulate(resident.begin(), middle, 0.0) / (middle - resident.begin());
-  const double late = std::accumulate(middle, resident.end(), 0.0) / (resident.end() - middle);
-  printf("resident memory: %.1f MB in the first half, %.1f MB in the second\n", early / 1e6,
-         late / 1e6);
+  const size_t most = *std::ranges::max_element(resident);
+  printf("resident memory: at most %.1f MB\n", double(most) / 1e6);
   if (!kIsSanitized) {
-    EXPECT_LT(late, early * 1.25);
+    EXPECT_LT(most, items * kTextLength / 2);
   }
 }
 

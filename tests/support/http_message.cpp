@@ -181,6 +181,7 @@ bool Send(Stream& stream, const ReceivedRequest& request, const ScriptedReply& r
   if (reply.delay_ms > 0 && !stream.Pause(reply.delay_ms)) return false;
   if (reply.silent) return stream.Pause(-1);
 
+  const bool ends = SameName(request.Header("Connection"), "close");
   const bool has_body = reply.status >= 200 && reply.status != 204 && reply.status != 304;
   std::string text = "HTTP/1.1 " + std::to_string(reply.status) + " Scripted\r\n";
   for (const auto& line : reply.headers) text.append(line).append(kLineEnd);
@@ -188,6 +189,7 @@ bool Send(Stream& stream, const ReceivedRequest& request, const ScriptedReply& r
       FindHeader(reply.headers, "Content-Length").empty()) {
     text += "Content-Length: " + std::to_string(reply.body.size()) + "\r\n";
   }
+  if (ends) text += "Connection: close\r\n";
   text += kLineEnd;
   if (has_body && request.method != "HEAD") text.append(reply.body, 0, reply.break_after);
   if (!stream.Write(text) || reply.break_after < reply.body.size()) return false;
@@ -195,6 +197,5 @@ bool Send(Stream& stream, const ReceivedRequest& request, const ScriptedReply& r
     reply.then(stream);
     return false;
   }
-  return !SameName(request.Header("Connection"), "close") &&
-         !SameName(FindHeader(reply.headers, "Connection"), "close");
+  return !ends && !SameName(FindHeader(reply.headers, "Connection"), "close");
 }
