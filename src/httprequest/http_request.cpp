@@ -46,7 +46,7 @@ CHttpRequest::CHttpRequest(int32_t type, const Welm::CStringT& url, const Welm::
                            int32_t ignoreProxy, int32_t webSocket)
     : m_type(type),
       m_createdAt(Welm::Time::Now()),
-      m_preparedAt(m_createdAt),
+      m_preparedAt(std::chrono::steady_clock::now()),
       m_guid(guidText),
       m_guidText(m_guid.GetStr(0)) {
   m_info.url = url;

@@ -10,6 +10,7 @@
 #pragma once
 
 #include <any>
+#include <chrono>
 #include <cstdint>
 #include <map>
 #include <memory>
@@ -68,10 +69,10 @@ class CHttpRequest {
   int32_t m_httpStatus = 0;  // of the reply
   std::any m_userData;       // the owner's; put a shared_ptr in, clones share it
   Welm::CStringT m_requestTag;
-  Welm::CStringT m_requestIdOverride;  // not empty: the id, in place of the GUID
-  int32_t m_abortOnGiveUp = 0;         // the transfer ends when its owner gives up
-  Welm::Time m_createdAt;              // moves on while the request is held back
-  Welm::Time m_preparedAt;             // when its headers were written; stays
+  Welm::CStringT m_requestIdOverride;                  // not empty: the id, in place of the GUID
+  int32_t m_abortOnGiveUp = 0;                         // the transfer ends when its owner gives up
+  Welm::Time m_createdAt;                              // moves on while the request is held back
+  std::chrono::steady_clock::time_point m_preparedAt;  // when its headers were written; stays
   const Welm::WelmGUID m_guid;
 
   const Welm::CStringT& GetRequestID() const {

@@ -61,7 +61,7 @@ void AddClientVersionParam(CHttpRequest& request) {
 }
 
 bool CNVWebServiceContext::AddCommonHeaders(CHttpRequest& request, const HeaderChoice& choice) {
-  request.m_preparedAt = Welm::Time::Now();
+  request.m_preparedAt = std::chrono::steady_clock::now();
   request.SetHeaderFlags(Pack(choice));
   AddAcceptLanguageHeader(request, choice.language);
   AddLocaleHeader(request);

@@ -33,7 +33,7 @@ void QuroSessionMgr::SetMemo(SessionMemoIndex memo, const Welm::CSensitiveString
 
 void QuroSessionMgr::ResetSessionMemos() {
   for (CQuroSessionMemo& memo : m_memos) memo.Set({}, {});
-  m_signedOut = Welm::Time::Now();
+  m_signedOut = std::chrono::steady_clock::now();
 }
 
 bool QuroSessionMgr::OnRequestDone(const CHttpRequest& request) {

@@ -70,7 +70,7 @@ class QuroSessionMgr : public HubService {
 
   HubCore& m_core;
   SessionMemos m_memos;
-  Welm::Time m_signedOut;
+  std::chrono::steady_clock::time_point m_signedOut;
   std::unique_ptr<E2EKmsRefreshTokenRequest> m_keyServiceRefresh;  // may be under way
   bool m_isKeyServiceRefreshRunning = false;
   Welm::Time m_lastKeyServiceRefresh;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <chrono>
 
 #include "platform/text.h"
 #include "platform/time.h"
@@ -20,14 +21,14 @@ struct CQuroSessionMemo {
   int32_t m_refreshRunning = 0;
   Welm::CSensitiveStringT m_lastValue;  // stays when the value is emptied elsewhere
   Welm::Time m_lastRefreshAttempt;
-  Welm::Time m_setTime;
+  std::chrono::steady_clock::time_point m_setTime;
 
   void Set(const Welm::CSensitiveStringT& value, Welm::Time expiry) {
     m_state = value.IsEmpty() ? kNone : kNew;
     m_refreshRunning = 0;
     m_value = m_lastValue = value;
     m_expiry = expiry;
-    m_setTime = Welm::Time::Now();
+    m_setTime = std::chrono::steady_clock::now();
     m_lastRefreshAttempt = {};
   }
 

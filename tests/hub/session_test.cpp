@@ -283,6 +283,15 @@ TEST_F(SessionTimes, ARequestCountsByTheIdThatItCarries) {
   EXPECT_EQ(refreshes, 1) << "the newest one was refused";
 }
 
+TEST_F(SessionTimes, ARefusedIdIsRenewedAlsoWhenTheClockWasSetBack) {
+  core.session.ResetSessionMemos();
+  core.session.SetMemo(kWebSessionMemo, "a");
+  Pass(-3600);
+  const RequestPtr request = Post(core.context, "https://h", "a", kOrdinary).Finish();
+  EXPECT_TRUE(core.session.OnRequestDone(*request));
+  EXPECT_EQ(refreshes, 1);
+}
+
 TEST_F(SessionTimes, AReplyCountsWhenItsRequestCannotGoOutAgain) {
   core.session.SetMemo(kWebSessionMemo, "a");
   const auto request = Post(core.context, "https://w.example", "a", kOrdinary).Finish();
