@@ -9,11 +9,11 @@
 #include <sstream>
 
 #include "bus_messages.h"
+#include "core/hub_core.h"
 #include "host/client_stores.h"
 #include "host/module_host.h"
 #include "host/module_request.h"
 #include "platform/host.h"
-#include "qWebService/hub_core.h"
 #include "requests/draft.h"
 #include "telemetry/chat.h"
 #include "web_service_api.h"

@@ -12,19 +12,23 @@ class BaseRequest {
     kRequestParked = 1,  // it keeps its id, and waits to be sent once more
     kRequestMarked = 2,  // its transfer ends when its owner gives up
     kRequestGzip = 4,
+    kRequestPolicyHold = 8,  // it may take as long as it likes
   };
 
   explicit BaseRequest(int32_t typedRequestId) : m_typedRequestId(typedRequestId) {}
   virtual ~BaseRequest() = default;
   BaseRequest(const BaseRequest&) = delete;
 
-  /// The last thing that the module does with the request, on the host thread.
+  /// The last thing that the module does with the request, on the host thread. Not while it waits
+  /// to be sent once more.
   virtual void OnRequestDone() {}
 
   Welm::CStringT m_requestId;  // given when it is sent
   int32_t m_result = -1;       // 0: success
   const int32_t m_typedRequestId;
   uint8_t m_flags = 0;
+  int32_t m_altEndpoint = 0;  // not 0: asked for the meeting that the client is in
+  Welm::CStringT m_context;   // the owner's
 };
 
 class IBaseRequestRunner {
@@ -37,6 +41,6 @@ class IBaseRequestRunner {
 
   /// Mode 0: gives the request back without a result, and its transfer goes on for nobody.
   /// Mode 1 or 2: ends the transfer, and the result comes as usual.
-  /// One that is parked leaves its place, without a result and without a call.
+  /// One that is parked is given back or ended in the same way, at once.
   virtual BaseRequest* CancelTypedRequest(const Welm::CStringT& requestId, int32_t mode) = 0;
 };

@@ -5,11 +5,13 @@
 #include <concepts>
 #include <cstdint>
 #include <map>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
 
 #include "platform/text.h"
+#include "platform/time.h"
 
 /// A value that may be absent. Absent, empty and 0 are three things, and all three reach the wire.
 template <class T>

@@ -34,7 +34,8 @@ class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
                          public virtual INVProxyServiceAPI,
                          public virtual INVWebServiceRoomAPI,
                          public virtual INVWebServiceDomainUtilInterface,
-                         public virtual qWebRequestAgentFactory {
+                         public virtual qWebRequestAgentFactory,
+                         public IBaseRequestRunner {
  public:
   using Text = Welm::CStringT;
   using Secret = Welm::CSensitiveStringT;

@@ -107,6 +107,7 @@ class CHttpRequest {
 
   virtual void SetURL(const Welm::CStringT& url) { m_info.url = url; }
   virtual const Welm::CStringT& GetURL() const { return m_info.url; }
+  virtual void SetMethod(int32_t method) { m_info.method = method; }
   virtual int32_t GetMethod() const { return m_info.method; }
   virtual void SetUserAgent(const Welm::CStringT& agent);
 

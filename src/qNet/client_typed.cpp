@@ -27,6 +27,9 @@ void UrlRequestClient::CompleteTyped(CHttpRequest& request, bool failed, BaseReq
   constexpr int32_t kTransferFailed = 5003;
   constexpr int32_t kFirstWithOwnResult = 150, kLastWithOwnResult = 199;
   const int32_t type = typed.m_typedRequestId;
+  if (auto* const webSocket = dynamic_cast<ConnectWebSocketRequest*>(&typed)) {
+    webSocket->m_curlCode = request.GetCurlCode();
+  }
   if (m_sink->OnTypedRequestDone(request, failed, typed)) return;
 
   if (failed) {
@@ -37,9 +40,6 @@ void UrlRequestClient::CompleteTyped(CHttpRequest& request, bool failed, BaseReq
     typed.m_result = 0;
   } else if (type < kFirstWithOwnResult || type > kLastWithOwnResult) {
     typed.m_result = int32_t(request.GetErrorCode());
-  }
-  if (auto* const webSocket = dynamic_cast<ConnectWebSocketRequest*>(&typed)) {
-    webSocket->m_curlCode = request.GetCurlCode();
   }
   typed.OnRequestDone();
 }
@@ -69,10 +69,20 @@ std::vector<Welm::CStringT> UrlRequestClient::ListTypedRequestIds(
 
 BaseRequest* UrlRequestClient::CancelTypedRequest(const Welm::CStringT& requestId, int32_t mode) {
   if (requestId.empty()) return nullptr;
-  m_parkedTyped.Remove(requestId);
+  if (BaseRequest* const parked = m_parkedTyped.Take(requestId)) {
+    if (mode == 0) return parked;
+    m_parkedTyped.GiveUp(*parked);
+    return nullptr;
+  }
   Waiter* const waiter = FindTypedWaiter(requestId);
   if (!waiter) return nullptr;
-  if (mode == 0) return std::exchange(waiter->typed, nullptr);
+  if (mode == 0) {
+    // Its transfer goes on, and whoever followed it may be deleted with the record.
+    if (Handed* const handed = m_handed.FindAwaited(requestId)) {
+      handed->request->SetProgressSink(nullptr);
+    }
+    return std::exchange(waiter->typed, nullptr);
+  }
   if (mode == 1 || mode == 2) CancelRequest(requestId, mode);
   return nullptr;
 }

@@ -21,15 +21,17 @@ void TypedRequestWaitQueue::Add(BaseRequest& typed, int32_t kind,
   m_kinds[kind].push_back(&typed);
 }
 
-bool TypedRequestWaitQueue::Remove(const Welm::CStringT& requestId) {
+BaseRequest* TypedRequestWaitQueue::Take(const Welm::CStringT& requestId) {
   for (auto& [kind, waiting] : m_kinds) {
     const auto found = std::ranges::find(waiting, requestId, &BaseRequest::m_requestId);
     if (found == waiting.end()) continue;
+    BaseRequest* const typed = *found;
     waiting.erase(found);
     m_attempts.erase(requestId);
-    return true;
+    typed->m_flags &= ~BaseRequest::kRequestParked;
+    return typed;
   }
-  return false;
+  return nullptr;
 }
 
 /// Each leaves the queue before anything happens to it, and `end` may remove others. What is parked
@@ -45,8 +47,10 @@ void TypedRequestWaitQueue::TakeEach(int32_t kind, End end) {
 }
 
 void TypedRequestWaitQueue::GiveUp(BaseRequest& typed) {
+  constexpr int32_t kTransferFailed = 5003;
   m_attempts.erase(typed.m_requestId);
   typed.m_flags &= ~BaseRequest::kRequestParked;
+  if (typed.m_result == 0) typed.m_result = kTransferFailed;
   typed.OnRequestDone();  // its owner may delete it here
 }
 

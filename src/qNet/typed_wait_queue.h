@@ -13,15 +13,16 @@ class TypedRequestWaitQueue {
   /// A request without an id or a type can't wait, nor one that waits already. After two attempts
   /// in a row the third is ignored, and so is a change of the kind.
   void Add(BaseRequest& typed, int32_t kind, const Welm::CStringT& accountKey);
-  /// False when it doesn't wait. It isn't told.
-  bool Remove(const Welm::CStringT& requestId);
+  /// Null when it doesn't wait. It isn't told.
+  BaseRequest* Take(const Welm::CStringT& requestId);
   bool HasRequests(int32_t kind) const;
   /// False when none of that kind waits for this account.
   bool Flush(int32_t kind, bool resubmit, const Welm::CStringT& accountKey);
 
-  /// They are told that they are done, without a result.
+  /// They are told that they are done, and never as a success.
   void CancelKind(int32_t kind);
   void CancelAll();
+  void GiveUp(BaseRequest& typed);
   void ForgetAccount() { m_accountKey.clear(); }
 
  private:
@@ -29,7 +30,6 @@ class TypedRequestWaitQueue {
   bool UpdateAccountKey(const Welm::CStringT& key);
   template <class End>
   void TakeEach(int32_t kind, End end);
-  void GiveUp(BaseRequest& typed);
 
   std::map<int32_t, std::vector<BaseRequest*>> m_kinds;  // in the order of arrival
   struct Attempts {

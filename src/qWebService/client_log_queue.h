@@ -1,8 +1,8 @@
 // Client logs are uploaded one after the other.
 #pragma once
 
+#include "core/hub_core.h"
 #include "qNet/url_request_client.h"
-#include "qWebService/hub_core.h"
 
 class ClientLogQueue : public HubService {
  public:

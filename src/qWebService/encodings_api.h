@@ -1,7 +1,7 @@
 // The encodings of the public interface, which are the crypto utility's.
 #pragma once
 
-#include "qWebService/hub_core.h"
+#include "core/hub_core.h"
 #include "web_service_api.h"
 
 class EncodingsApi : public virtual INVWebServiceAPI {

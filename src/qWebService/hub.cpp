@@ -2,7 +2,9 @@
 
 #include <ranges>
 
+#include "areas/catalogue/catalogue.h"
 #include "client_data.h"
+#include "core/endpoints.h"
 #include "httprequest/capabilities.h"
 #include "platform/capabilities.h"
 #include "platform/deployment.h"
@@ -11,7 +13,6 @@
 #include "platform/perf.h"
 #include "platform/settings.h"
 #include "platform/stores.h"
-#include "qWebService/endpoints.h"
 #include "telemetry/metrics_names.h"
 
 CNVWebService::CNVWebService()
@@ -29,6 +30,7 @@ CNVWebService::CNVWebService()
   qNetUtils_InitDefaultClientCap(DefaultClientCapabilities);
   qNetUtils_InitClientCapCurrent(kFirstCapabilities);
 
+  AddCatalogue(typedRequests);
   m_networkMonitor.AddListener(m_detectionNotice);
   services = {&m_requestClient, &m_networkMonitor, &m_detectionNotice, &m_dnsLookups,
               &m_clientLogs,    &session,          &GetMonitorLogs()};

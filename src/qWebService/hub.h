@@ -2,19 +2,19 @@
 // hub inherits them; what happens in time is done by its services.
 #pragma once
 
+#include "core/hub_core.h"
 #include "message_queue_client.h"
-#include "network/detection_notice.h"
-#include "network/diagnostics.h"
-#include "proxy/proxy_service.h"
 #include "qNet/web_request_agents.h"
 #include "qWebService/client_log_queue.h"
+#include "qWebService/detection_notice.h"
+#include "qWebService/diagnostics.h"
 #include "qWebService/domain_checks.h"
 #include "qWebService/encodings_api.h"
 #include "qWebService/hub_api.h"
-#include "qWebService/hub_core.h"
 #include "qWebService/links.h"
 #include "qWebService/module_requests.h"
 #include "qWebService/monitor_log_api.h"
+#include "qWebService/proxy_service.h"
 #include "qWebService/request_client_side.h"
 
 class CNVWebService : protected HubCore,

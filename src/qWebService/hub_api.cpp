@@ -146,6 +146,16 @@ int HubApi::UpdateWebSessionState(const Secret& id) {
 
 // Requests under way.
 
+int32_t HubApi::SendTypedRequest(BaseRequest* request, int32_t option) {
+  return m_core.client->SendTypedRequest(request, option);
+}
+
+BaseRequest* HubApi::CancelTypedRequest(const Text& requestId, int32_t mode) {
+  if (requestId.empty()) return nullptr;
+  m_core.typedRequests.Forget(requestId);
+  return m_core.client->CancelTypedRequest(requestId, mode);
+}
+
 std::vector<HubApi::Text> HubApi::FindPendingRequestIDs(
     const std::function<bool(const BaseRequest&)>& isMeant) {
   return m_core.client->ListTypedRequestIds(isMeant);

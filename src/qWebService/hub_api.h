@@ -2,7 +2,7 @@
 // the servers, the session, and the requests under way.
 #pragma once
 
-#include "qWebService/hub_core.h"
+#include "core/hub_core.h"
 #include "web_service_api.h"
 
 class HubApi : public virtual INVWebServiceAPI {
@@ -81,6 +81,8 @@ class HubApi : public virtual INVWebServiceAPI {
     Context().SetFeatureInfo(featureInfo, expiryMs);
   }
 
+  int32_t SendTypedRequest(BaseRequest* request, int32_t option) override;
+  BaseRequest* CancelTypedRequest(const Text& requestId, int32_t mode) override;
   std::vector<Text> FindPendingRequestIDs(
       const std::function<bool(const BaseRequest&)>& isMeant) override;
   int32_t EmitRequest(std::shared_ptr<NV_webservice::CallbackableEntity> entity) override;

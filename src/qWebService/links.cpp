@@ -6,11 +6,11 @@
 #include <algorithm>
 #include <regex>
 
+#include "core/constants.h"
 #include "crypto/encodings.h"
 #include "httprequest/url_command.h"
 #include "httprequest/url_parser.h"
 #include "httprequest/url_parts.h"
-#include "qWebService/constants.h"
 #include "records/name_tag_proto.h"
 #include "serialize/message_buffer.h"
 

@@ -1,7 +1,7 @@
 // Which links open in the client, and what texts contain.
 #pragma once
 
-#include "qWebService/hub_core.h"
+#include "core/hub_core.h"
 #include "web_service_api.h"
 
 class Links : public virtual INVWebServiceAPI {

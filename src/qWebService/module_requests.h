@@ -1,8 +1,8 @@
 // Requests that the host words itself and hands over as an encoded message.
 #pragma once
 
-#include "network/dns_txt_lookups.h"
-#include "qWebService/hub_core.h"
+#include "core/hub_core.h"
+#include "qWebService/dns_txt_lookups.h"
 #include "url_request_params.h"
 #include "web_service_api.h"
 

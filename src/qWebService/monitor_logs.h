@@ -1,9 +1,9 @@
 // The monitor log's place in the hub: its five channels, and what they need to know.
 #pragma once
 
+#include "core/hub_core.h"
+#include "core/hub_service.h"
 #include "platform/files.h"
-#include "qWebService/hub_core.h"
-#include "qWebService/hub_service.h"
 #include "telemetry/monitor_log/monitor_log_service.h"
 
 class MonitorLogs : public HubService, NV_webservice::IMonitorLogPreprocessor {

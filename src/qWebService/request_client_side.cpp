@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "core/constants.h"
 #include "httprequest/own_domains.h"
 #include "httprequest/request_types.h"
 #include "platform/files.h"
@@ -13,7 +14,6 @@
 #include "platform/settings.h"
 #include "proxy/proxy_manager_impl.h"
 #include "qNet/emitters/response_reader.h"
-#include "qWebService/constants.h"
 #include "qWebService/time_limits.h"
 #include "qWebService/web_request_report.h"
 #include "web_service_host_app.h"
@@ -22,6 +22,8 @@ using NV_webservice::EmitterFailure;
 using NV_webservice::qBaseEmitter;
 
 namespace {
+
+const Welm::PerfEvent kTypedRequestMeasure{.fetchHandler = 12};
 
 template <size_t Count>
 bool IsOneOf(int32_t type, const int32_t (&types)[Count]) {
@@ -52,6 +54,19 @@ void RequestClientSide::AfterInit() {
 }
 
 // Requests on their way out and back.
+
+void RequestClientSide::OnTypedRequestStart(BaseRequest&, const CHttpRequest& request) {
+  constexpr const char* kTypeTag = "8";
+  CWelmPerfTelemetry::AddPerfTelemetryStartWithID(
+      kTypedRequestMeasure, {{kTypeTag, std::to_string(request.m_type)}}, request.GetRequestID());
+}
+
+bool RequestClientSide::OnTypedRequestDone(CHttpRequest& request, bool failed, BaseRequest& typed) {
+  CWelmPerfTelemetry::AddPerfTelemetryEndWithID(kTypedRequestMeasure, {}, request.GetRequestID());
+  Reply reply(request, failed);
+  m_core.typedRequests.Complete(typed, reply);
+  return true;
+}
 
 bool RequestClientSide::DecorateEmitterRequest(CHttpRequest& request, qBaseEmitter& emitter) {
   const bool isDecorated = m_core.context.AddCommonHeaders(request);

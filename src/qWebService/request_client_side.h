@@ -1,9 +1,9 @@
 // The hub's side of the request client: its place in the tick, and the answers to what it asks.
 #pragma once
 
+#include "core/hub_core.h"
 #include "qNet/client.h"
 #include "qNet/emitters/emitter_factory.h"
-#include "qWebService/hub_core.h"
 
 class RequestClientSide : public HubService,
                           public qNet::IUrlRequestClientInternalSink,
@@ -17,6 +17,11 @@ class RequestClientSide : public HubService,
   void OnIdle(Welm::Time) override { m_client.HeartBeat(); }
 
   // Requests on their way out and back.
+  RequestPtr GetRequestFor(BaseRequest& typed, int32_t /*option*/) override {
+    return m_core.typedRequests.Build(typed);
+  }
+  void OnTypedRequestStart(BaseRequest& typed, const CHttpRequest& request) override;
+  bool OnTypedRequestDone(CHttpRequest& request, bool failed, BaseRequest& typed) override;
   bool DecorateRequest(CHttpRequest& request) override {
     return m_core.context.RenewCommonHeaders(request);
   }

@@ -43,6 +43,13 @@ bool IsURL(const Welm::CStringT& text) {
 
 Escaped::Escaped(std::string_view plain) : text(crypto::UrlEscape(plain)) {}
 
+Welm::CStringT SegmentOf(const AsGiven& given) {
+  std::string plain;
+  crypto::UrlUnescape(given.text, plain);
+  if (plain == "." || plain == "..") return {};
+  return EscapeOthers(given.text, std::string(kInSegment) + '%');
+}
+
 Draft::Draft(CNVWebServiceContext& context, HttpMethod method, const Welm::CStringT& server,
              std::string_view path, int32_t type)
     : m_context(context),
@@ -55,12 +62,31 @@ Draft& Draft::RefuseIf(bool refused) {
   return *this;
 }
 
+Draft& Draft::Method(HttpMethod method) {
+  m_request->SetMethod(method);
+  return *this;
+}
+
+Draft& Draft::Path(std::string_view path) {
+  m_url = Join(m_url, path);
+  return *this;
+}
+
+Draft& Draft::Link(const Welm::CStringT& url) {
+  m_url = url;
+  return RefuseIf(!IsURL(url));
+}
+
 Draft& Draft::Segment(std::string_view text) {
   return AddSegment(EscapeOthers(text, kInSegment));
 }
 
 Draft& Draft::Segment(const Escaped& text) {
   return AddSegment(text.text);
+}
+
+Draft& Draft::Segment(const AsGiven& text) {
+  return AddSegment(SegmentOf(text));
 }
 
 Draft& Draft::AddSegment(std::string_view escaped) {
@@ -76,6 +102,10 @@ Draft& Draft::Query(std::string_view name, std::string_view value) {
 
 Draft& Draft::Query(std::string_view name, const Escaped& value) {
   return AddQuery(name, value.text);
+}
+
+Draft& Draft::Query(std::string_view name, const AsGiven& value) {
+  return AddQuery(name, EscapeOthers(value.text, std::string(kInQueryValue) + "%{}"));
 }
 
 Draft& Draft::AddQuery(std::string_view name, std::string_view escaped) {
@@ -134,6 +164,11 @@ Draft& Draft::Common(const HeaderChoice& choice) {
   return *this;
 }
 
+Draft& Draft::FromLink() {
+  m_isFromLink = true;
+  return *this;
+}
+
 Draft& Draft::NoCommonHeaders() {
   m_hasCommonHeaders = false;
   return *this;
@@ -179,6 +214,7 @@ Draft& Draft::EndsWithOwner() {
 RequestPtr Draft::Finish() {
   if (m_isRefused) return nullptr;
   m_request->SetURL(m_url);
+  if (m_isFromLink && !m_context.MayKnowUser(m_url)) m_common.identity = false;
   if (m_hasCommonHeaders && !m_context.AddCommonHeaders(*m_request, m_common)) return nullptr;
   return std::move(m_request);
 }

@@ -17,15 +17,14 @@
 #include <string>
 #include <string_view>
 
+#include "core/context.h"
+#include "core/typed_requests.h"
 #include "httprequest/http_request.h"
 #include "httprequest/request_types.h"
-#include "qWebService/context.h"
 
 namespace google::protobuf {
 class MessageLite;
 }
-
-using RequestPtr = std::unique_ptr<NV_webservice::httprequest::CHttpRequest>;
 
 /// A number to be written in decimal. Truth values are written in several ways, so say which.
 template <class T>
@@ -37,6 +36,15 @@ struct Escaped {
   explicit Escaped(std::string_view text);
   Welm::CStringT text;
 };
+
+/// A text that its owner may have escaped already: "%" stays, too.
+struct AsGiven {
+  explicit AsGiven(std::string_view given) : text(given) {}
+  std::string_view text;
+};
+
+/// For a path that stands inside a body. Empty for a text that can be no segment.
+Welm::CStringT SegmentOf(const AsGiven& given);
 
 class Draft {
  public:
@@ -50,16 +58,25 @@ class Draft {
   /// An empty text refuses the request.
   Draft& Needs(std::string_view text) { return RefuseIf(text.empty()); }
   Draft& RefuseIf(bool refused);
+  /// In place of the one that the draft began with.
+  Draft& Method(HttpMethod method);
 
   // The address goes on behind the path: segments first, then the query.
+
+  /// Another path behind the first, as it stands. Never a text from outside.
+  Draft& Path(std::string_view path);
+  /// A whole address, as a server has given it, in place of all so far.
+  Draft& Link(const Welm::CStringT& url);
 
   /// An empty text refuses the request, since it would name something else.
   Draft& Segment(std::string_view text);
   Draft& Segment(const Escaped& text);
+  Draft& Segment(const AsGiven& text);
   Draft& Segment(DecimalNumber auto number) { return Segment(std::to_string(number)); }
 
   Draft& Query(std::string_view name, std::string_view value);
   Draft& Query(std::string_view name, const Escaped& value);
+  Draft& Query(std::string_view name, const AsGiven& value);
   Draft& Query(std::string_view name, DecimalNumber auto number) {
     return Query(name, std::to_string(number));
   }
@@ -102,6 +119,8 @@ class Draft {
 
   /// The common headers are written in this way in place of the usual one.
   Draft& Common(const HeaderChoice& choice);
+  /// For an address that somebody else has worded: only the product's own servers learn who asks.
+  Draft& FromLink();
   /// For servers of others, which must not learn who asks.
   Draft& NoCommonHeaders();
 
@@ -130,6 +149,7 @@ class Draft {
   RequestPtr m_request;
   HeaderChoice m_common;
   bool m_hasCommonHeaders = true;
+  bool m_isFromLink = false;
   bool m_isRefused;
 };
 

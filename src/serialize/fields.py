@@ -24,19 +24,21 @@ picked up by the build.
     after-reading: SortCountries                void SortCountries(const CountryCodeProto&, CountryCodeRecord&) ends
     after-writing: AddOptions                   the reader, void AddOptions(const CountryCodeRecord&, CountryCodeProto&)
                                                 the writer; both are written by hand
+  object FileInfo : FileProto                   a record that hosts read and fill with a Get and a Set for each member
   view CountryName of CountryCodeRecord : CountryCodeProto
     id name                                     another choice of fields for the same struct, with CountryName::Read
-                                                and ::Write; a row `via CountryName: country` uses it
+                                                and ::Write; a row `via CountryName: country` uses it,
+                                                also for a list
   calls quro_data::INVMeetingItem CNVMeetingItemBase MeetingItemData
     SetTopic GetTopic IsMeetingField29Bit14     an interface, the class that answers it, and the record that it holds;
     GetAgenda* GetNote&                         one returns a copy, one fills a reference
-    int32_t IsStartTimeToday() const            written by hand
+    int32_t IsStartTimeToday() const            written by hand, in a class derived from this one
 
 Without a word, an absent field changes nothing, lists grow, a text is written when not empty, a number and a
 sub-message always. A sub-message that holds nothing but a list becomes that list. The words:
 
   optional   it remembers whether the field was there, and is written exactly then
-  plain      not so, in spite of `usually`
+  plain      neither optional nor cleared nor fresh, in spite of `usually`
   flagged    the record's own member `present` remembers it
   as-int     a bool is kept as an int32_t
   raw        the text keeps what stands behind a zero byte
@@ -47,10 +49,12 @@ sub-message always. A sub-message that holds nothing but a list becomes that lis
 
   unread     not read
   cleared    an absent field empties the member; an optional one becomes absent
+  kept       not cleared, in spite of `usually`
   fresh      what came replaces the old value: a record doesn't keep what it held, a list doesn't grow
-  filled     an empty text counts as absent
+  filled     an empty text counts as absent, and so does a record that lacks what it needs
   logged     the log shows the value
   half       the log shows its first half
+  length     the log shows its length
   quiet      the log shows nothing, in spite of `usually`
 
   unwritten  not written

@@ -17,3 +17,9 @@ inline const std::string& LoggedHalf(const char* label, const std::string& value
   Logged(label, value.empty() ? std::string() : std::string(half) + "...");
   return value;
 }
+
+/// For what people have said or written.
+inline const std::string& LoggedLength(const char* label, const std::string& value) {
+  Logged(label, value.size());
+  return value;
+}

@@ -27,6 +27,10 @@ bool Filled(const T&) {
   return true;
 }
 
+inline void Append(const Repeated<std::string>& from, std::set<Welm::CStringT>& to) {
+  for (const std::string& text : from) to.insert(text.c_str());
+}
+
 template <class N, class T>
 void Append(const Numbers<N>& from, std::vector<T>& to) {
   to.insert(to.end(), from.begin(), from.end());
@@ -52,6 +56,12 @@ void Append(const Repeated<M>& from, std::vector<T>& to) {
   }
 }
 
+/// Each element through one of the views that a list gives.
+template <class View, class M, class T>
+void AppendVia(const Repeated<M>& from, std::vector<T>& to) {
+  for (const M& message : from) View::Read(message, to.emplace_back());
+}
+
 /// The first value of a key stays.
 template <class M>
 void Append(const Repeated<M>& from, Options& to) {
@@ -67,6 +77,10 @@ void AppendLatest(const Repeated<M>& from, Options& to) {
     if (!option.key().empty() && !option.val().empty())
       to[option.key().c_str()] = option.val().c_str();
   }
+}
+
+inline void Put(const std::set<Welm::CStringT>& from, Repeated<std::string>* to, How) {
+  for (const Welm::CStringT& text : from) *to->Add() = text.c_str();
 }
 
 template <class T, class N>
@@ -92,6 +106,11 @@ void Put(const std::vector<T>& from, Repeated<M>* to, How how) {
       FromDataToProto(item, *to->Add(), how);
     }
   }
+}
+
+template <class View, class T, class M>
+void PutVia(const std::vector<T>& from, Repeated<M>* to, How how) {
+  for (const T& item : from) View::Write(item, *to->Add(), how);
 }
 
 template <class M>

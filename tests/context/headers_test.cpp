@@ -2,12 +2,12 @@
 #include <gmock/gmock.h>
 #include <openssl/obj_mac.h>
 
+#include "core/context.h"
 #include "crypto/core/key_forms.h"
 #include "crypto/core/rsa.h"
 #include "crypto/encodings.h"
 #include "crypto/qm_noti_ecies/qm_noti_ecies.h"
 #include "platform/stores.h"
-#include "qWebService/context.h"
 #include "tests/support/started_host.h"
 #include "tests/support/web_service.h"
 #include "web_service_host_app.h"

@@ -1,4 +1,4 @@
-#include "qWebService/identity.h"
+#include "core/identity.h"
 
 #include <openssl/obj_mac.h>
 #include <sys/wait.h>

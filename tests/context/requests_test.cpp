@@ -105,6 +105,24 @@ TEST_F(Requests, SayWhatTheyWereTold) {
   EXPECT_EQ(raw.Header("none"), "");
 }
 
+TEST_F(Requests, TellOnlyOwnServersWhoAsks) {
+  m_memos[kWebSessionMemo].Set("session", {});
+  m_context.SetWebServer("https://web.customer.test");
+  const std::pair<const char*, bool> kLinks[] = {
+      {"https://files.gov.example/a", true},
+      {"https://web.customer.test:8443/a", true},
+      {"http://files.gov.example/a", false},
+      {"https://gov.example.evil.test/a", false},
+      {"https://evil.test/?https://gov.example", false},
+  };
+  for (const auto& [link, isOwn] : kLinks) {
+    const RequestPtr request = Get(m_context, link, "").FromLink().Finish();
+    ASSERT_NE(request, nullptr) << link;
+    Welm::CStringT key;
+    EXPECT_EQ(request->GetCookieValue("qak", key), isOwn) << link;
+  }
+}
+
 TEST_F(Requests, OfTheHostGoOutAsTheyAre) {
   WebService web;
   web.On("/a", ScriptedReply{});

@@ -2,9 +2,9 @@
 #include <gmock/gmock.h>
 #include <response.pb.h>
 
+#include "core/endpoints.h"
+#include "core/hub_core.h"
 #include "platform/stores.h"
-#include "qWebService/endpoints.h"
-#include "qWebService/hub_core.h"
 #include "tests/support/started_host.h"
 #include "web_service_host_app.h"
 

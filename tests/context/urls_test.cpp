@@ -1,4 +1,4 @@
-#include "qWebService/context.h"
+#include "core/context.h"
 #include "tests/support/started_host.h"
 
 namespace {

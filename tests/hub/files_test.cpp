@@ -5,9 +5,9 @@
 #include <sys/resource.h>
 #include <sys/stat.h>
 
+#include "core/passphrases.h"
 #include "platform/stores.h"
 #include "qWebService/meeting_file.h"
-#include "qWebService/passphrases.h"
 #include "tests/support/temp_folder.h"
 
 using com::norvane::webapp::proto::MeetingListProto;

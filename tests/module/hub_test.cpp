@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "qWebService/sink_list.h"
+#include "core/sink_list.h"
 #include "tests/support/recording_host.h"
 
 namespace {

@@ -12,8 +12,8 @@
 #include <cstring>
 #include <thread>
 
-#include "network/network_monitor.h"
 #include "qWebService/hub.h"
+#include "qWebService/network_monitor.h"
 #include "tests/support/desktop_proxies.h"
 #include "tests/support/recording_host.h"
 #include "tests/support/started_host.h"

@@ -1,4 +1,5 @@
 // Typed requests: sent, parked, cancelled, and completed in their own records.
+#include <curl/curl.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -74,10 +75,14 @@ TEST_F(TypedRequests, EndWithACodeAndOneCall) {
 
 TEST_F(TypedRequests, AreLeftToAHubThatCompletesThem) {
   Typed typed(20);
+  ConnectWebSocketRequest channel;
+  channel.m_url = "ws://127.0.0.1:1/";  // where nobody listens
   completesThem = true;
   client.SendTypedRequest(&typed, 1);
-  ASSERT_TRUE(TickUntil([&] { return completed == 1; }));
+  client.SendTypedRequest(&channel, 1);
+  ASSERT_TRUE(TickUntil([&] { return completed == 2; }));
   EXPECT_EQ(typed.done, 0);
+  EXPECT_EQ(channel.m_curlCode, CURLE_COULDNT_CONNECT);
 }
 
 TEST_F(TypedRequests, MayFollowARequestThatSomebodyElseSends) {
@@ -105,6 +110,20 @@ TEST_F(TypedRequests, CanBeTakenBackOrCancelled) {
   ASSERT_TRUE(TickUntil([&] { return cancelled.done == 1; }));
   EXPECT_GT(cancelled.m_result, 0);
   EXPECT_EQ(taken.done + late.done, 0);
+}
+
+TEST_F(TypedRequests, CanBeTakenBackOrCancelledWhileParked) {
+  Typed taken(20), cancelled(21);
+  taken.m_requestId = "{taken}";
+  cancelled.m_requestId = "{cancelled}";
+  cancelled.m_result = 0;  // of the reply that asked for a new session
+  for (Typed* typed : {&taken, &cancelled}) client.AddWaitingTypedRequest(*typed);
+  EXPECT_EQ(client.CancelTypedRequest(taken.m_requestId, 0), &taken);
+  EXPECT_EQ(client.CancelTypedRequest(cancelled.m_requestId, 1), nullptr);
+  EXPECT_EQ(taken.done, 0);
+  EXPECT_EQ(cancelled.done, 1);
+  EXPECT_GT(cancelled.m_result, 0);
+  EXPECT_EQ(client.FlushWaitingTypedRequests(true), 0);
 }
 
 TEST_F(TypedRequests, CanBeCancelledWhileTheUserLooksAtACertificate) {

@@ -3,8 +3,8 @@
 
 #include <random>
 
+#include "core/web_service_crypto_util.h"
 #include "crypto/encodings.h"
-#include "qWebService/web_service_crypto_util.h"
 #include "request.pb.h"
 #include "serialize/message_buffer.h"
 

@@ -15,11 +15,11 @@ void CountReading(const MeetingProto&, Grouped& r) {
 void NameHost(const Grouped& r, MeetingProto& m) {
   m.set_hostname("read " + std::to_string(r.readings));
 }
-int32_t ItemBase::CountWords() const {
-  return std::count(topic.begin(), topic.end(), ' ') + 1;
-}
-
 namespace {
+
+struct WordyItem : ItemBase {
+  int32_t CountWords() const override { return std::count(topic.begin(), topic.end(), ' ') + 1; }
+};
 
 /// Writes a record that is filled by `fill`.
 template <class Record>
@@ -209,8 +209,8 @@ TEST(MembersOfASubMessage, TravelInItAndHandWrittenCodeComesLast) {
 }
 
 TEST(Accessors, FollowFromTheirNames) {
-  ItemBase base;
-  IItem& item = base;
+  WordyItem wordy;
+  IItem& item = wordy;
   item.SetTopic("two words");
   EXPECT_EQ(item.GetTopic(), "two words");
   EXPECT_EQ(item.CountWords(), 2);

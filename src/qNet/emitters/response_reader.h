@@ -1,5 +1,5 @@
-// An emitter whose call is answered with the generic message. The hub parses it, and looks after the
-// web session first.
+// An emitter whose call is answered with the generic message. The hub parses it, and looks after
+// the web session first.
 #pragma once
 
 #include "qNet/emitters/base_emitter.h"

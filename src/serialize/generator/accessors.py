@@ -8,7 +8,7 @@ class Accessors:
         self.operations = [self.derive(*row) for row in calls.rows]
 
     def derive(self, place, call):
-        """(head, body); an operation that is written by hand has no body here."""
+        """(head, body); one that is written by hand has no body, and waits for a class derived from this one."""
         if '(' in call:
             return call, None
         verb, name, mark = parts(r'(Get|Set|Is)(\w+)([*&]?)', call) or place.fail(f'what is "{call}"?')
@@ -44,5 +44,5 @@ class Accessors:
     def implementation(self):
         calls = self.calls
         head = f'class {calls.name} : public {calls.interface}, protected {calls.record.name}'
-        bodies = ''.join(f'  {head} override' + (f' {{ {body} }}\n' if body else ';\n') for head, body in self.operations)
+        bodies = ''.join(f'  {head} override {{ {body} }}\n' for head, body in self.operations if body)
         return f'{head} {{\n public:\n{bodies}}};\n\n'

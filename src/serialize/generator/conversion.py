@@ -35,7 +35,7 @@ def came_test(member, m, value):
         return ''
     if member.list and not member.inner:
         return f'!{value}.empty()' if member.has('fresh') != member.has('cleared') else ''
-    if member.has('filled'):
+    if member.has('filled') and not member.record:
         return f'!{value}.empty()'
     if member.has('cleared') and plain and not (member.record or member.list or member.least):
         return ''                                   # an absent field gives the empty value anyway
@@ -45,13 +45,16 @@ def came_test(member, m, value):
 
 
 def when(test, statement):
+    if test and '\n' in statement:
+        statement = f'{{ {statement} }}'
     return f'if ({test}) {statement}' if test else statement
 
 
 def take_value(member, value, target):
     taken = value
     if member.has('logged') and not member.has('quiet'):
-        taken = f'{"LoggedHalf" if member.has("half") else "Logged"}("{member.field.accessor}", {value})'
+        part = 'Length' if member.has('length') else 'Half' if member.has('half') else ''
+        taken = f'Logged{part}("{member.field.accessor}", {value})'
     if member.text and not keeps_zeros(member):
         taken += '.c_str()'                         # a text ends at its first zero byte
     if member.has('clamped'):
@@ -60,14 +63,17 @@ def take_value(member, value, target):
 
 
 def take_record(member, value, target):
-    target += '.Fill()' * member.has('optional')
-    return f'{member.view}::Read({value}, {target});' if member.view else f'FromProtoToData({value}, {target});'
+    filled = target + '.Fill()' * member.has('optional')
+    take = f'{member.view}::Read({value}, {filled});' if member.view else f'FromProtoToData({value}, {filled});'
+    return f'{take}\n  if (!Filled({target}.value)) {target} = {{}};' if member.has('filled') else take
 
 
 def take_list(member, value, target):
     if member.inner:
         value += f'.{member.inner.accessor}()'
     target += '.Fill()' * member.has('optional')
+    if member.view:
+        return f'AppendVia<{member.view}>({value}, {target});'
     if member.least is not None:
         return f'AppendIf({value}, {target}, {test_of(member)});'
     return f'{"AppendLatest" if member.has("latest") else "Append"}({value}, {target});'
@@ -102,6 +108,8 @@ def write_list(member, m, value, how):
     target = f'{m}mutable_{member.field.accessor}()'
     if member.inner:
         target += f'->mutable_{member.inner.accessor}()'
+    if member.view:
+        return f'PutVia<{member.view}>({value}, {target}, {how});'
     if member.least is None:
         return f'Put({value}, {target}, {how});'
     return f'PutIf({value}, {target}, {test_of(member)});'

@@ -32,7 +32,15 @@ def struct(record):
         if member.default: return f' = {member.default}'
         return ' = 0' if member.number and not member.has('optional') else ''
     members = ''.join(f'  {m.type} {m.name}{default(m)};\n' for m in record.members)
-    return f'struct {record.name} {{\n{members}}};\n\n'
+    calls = ''.join(map(pair, record.members)) if record.is_object else ''
+    return f'struct {record.name} {{\n{members}{calls and chr(10)}{calls}}};\n\n'
+
+
+def pair(member):
+    """The two operations by which hosts reach a member of an object."""
+    name, passed = member.name[0].upper() + member.name[1:], member.type if member.number else f'const {member.type}&'
+    return (f'  void Set{name}({passed} value) {{ {member.name} = value; }}\n'
+            f'  {passed} Get{name}() const {{ return {member.name}; }}\n')
 
 
 def conversion_header(fields):
@@ -73,9 +81,10 @@ def filled(record):
     """Whether an element has what it needs to stay in a list."""
     def test(m):
         if m.has('optional'): return f'r.{m.name}.present'
-        return f'r.{m.name} > 0' if m.number else f'!r.{m.name}.empty()'
+        return f'r.{m.name} {sign} 0' if m.number else f'!r.{m.name}.empty()'
 
-    tests = (' && ' if record.needs_all else ' || ').join(map(test, record.needs))
+    link, sign = (' && ', '>') if record.needs_all else (' || ', '!=')
+    tests = link.join(map(test, record.needs))
     return f'inline bool Filled(const {record.name}& r) {{ return {tests}; }}\n' * bool(tests)
 
 
@@ -106,8 +115,9 @@ def definitions(record):
 def read_group(group, members):
     """Members that an absent sub-message empties are read in any case, the others only when it came."""
     source = f'm.{group.field.accessor}().'
-    cleared = [conversion.read(m, source) for m in members if m.has('cleared')]
-    others = ['  ' + conversion.read(m, source) for m in members if not m.has('cleared')]
+    cleared = [] if group.has('kept') else [m for m in members if m.has('cleared')]
+    others = ['  ' + conversion.read(m, source) for m in members if m not in cleared]
+    cleared = [conversion.read(m, source) for m in cleared]
     return cleared + [f'if (m.has_{group.field.accessor}()) {{', *others, '}'] * bool(others)
 
 

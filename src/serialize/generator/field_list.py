@@ -15,6 +15,7 @@ class Record:
         self.members, self.groups = [], {}
         self.needs, self.needs_all = [], True       # what an element must have to stay in a list
         self.after_reading, self.after_writing = [], []
+        self.is_object = False                      # it has a Set and a Get for each member
 
     def add(self, place, line, usually):
         head, names = parts(r'(?:(.*?):(?: +|$))?(.*)', line)
@@ -96,9 +97,10 @@ class FieldList:
         elif verb == 'usually':
             unknown = {*rest} - WORDS
             self.usually = list(rest) if not unknown else place.fail(f'what is {unknown}?')
-        elif verb in ('record', 'view'):
+        elif verb in ('record', 'object', 'view'):
             self.settle()
             self.records.append(self.start_record(place, verb, ' '.join(rest)))
+            self.records[-1].is_object = verb == 'object'
             return self.records[-1]
         elif verb == 'calls':
             interface, name, record = rest
@@ -108,11 +110,11 @@ class FieldList:
             place.fail(f'what is "{verb}"?')
 
     def start_record(self, place, verb, head):
-        name, struct, message = parts(r'(\w+)(?: of (\w+))?(?: : (\w+))?', head) or place.fail(f'what is "{head}"?')
+        name, struct, message = parts(r'(\w+)(?: of (\w+))?(?: : ([\w.]+))?', head) or place.fail(f'what is "{head}"?')
         if message:
             full_name = f'{self.package}.{message}'
             message = self.schema.messages.get(full_name) or place.fail(f'no message {full_name}')
-        if verb == 'record' and self.named(name):
+        if verb != 'view' and self.named(name):
             place.fail(f'{name} exists already')
         return Record(name, struct and (self.named(struct) or place.fail(f'no record {struct}')), message)
 

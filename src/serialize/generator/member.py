@@ -4,10 +4,12 @@ import sys
 
 # The words about members; fields.py tells what each means.
 WORDS = {'optional', 'plain', 'flagged', 'as-int', 'raw', 'latest', 'clamped', 'checked', 'forced',
-         'unread', 'cleared', 'fresh', 'filled', 'logged', 'half', 'quiet',
+         'unread', 'cleared', 'kept', 'fresh', 'filled', 'logged', 'half', 'length', 'quiet',
          'unwritten', 'always', 'sparse', 'nonempty', 'lazy'}
+WHEN_ABSENT = {'optional', 'cleared', 'fresh'}          # words that `plain` takes back
 BITS = {'bool': 1, 'int32_t': 32, 'uint32_t': 32, 'int64_t': 64, 'uint64_t': 64, 'float': 65, 'double': 66}
 TEXTS = {'Text', 'Bytes'}
+CONTAINERS = ('std::map', 'std::set')
 
 
 def parts(pattern, text):
@@ -35,6 +37,8 @@ class Member:
         self.group = group                          # the sub-message that it travels in
         self.view = None                            # the choice of fields that converts it
         self.field = message and self.find(message, at or self.name)
+        if self.field and self.field.repeated:
+            self.words -= WHEN_ABSENT               # a list just grows, unless its own row says more
 
     def has(self, *words):
         return bool(self.words & {*words})
@@ -62,16 +66,20 @@ class Member:
         self.list = bool(field) and field.repeated
         if field:
             self.type = self.settle_one(field, record_of)
-        if self.list and not self.type.startswith('std::map'):
+        if self.list and not self.type.startswith(CONTAINERS):
             self.type = f'std::vector<{self.type}>'
         self.text, self.number = self.type in TEXTS, self.type in BITS
-        if self.has('plain') or self.list and not self.inner:
+        if self.has('plain'):
+            self.words -= WHEN_ABSENT
+        if self.has('kept'):
+            self.words.discard('cleared')
+        if self.list and not self.inner:
             self.words.discard('optional')          # a repeated field can't be absent
         if self.has('optional'):
             self.type = f'Optional<{self.type}>'
 
     def settle_one(self, field, record_of):
-        if self.type and self.type.startswith('std::map'):
+        if self.type and self.type.startswith(CONTAINERS):
             return self.type
         if field.message:
             record = record_of(field.message, self.type)

@@ -1,0 +1,157 @@
+// What every request needs to know: where it goes, who asks, and in whose name.
+//
+//   const auto url = context.GetWebServerURL(6);
+//   context.AddCommonHeaders(*request, {.tokenKind = 2});
+//
+// Used on the host thread only. Addresses are completed with "https://", and empty when there is
+// none.
+#pragma once
+
+#include <map>
+
+#include "core/identity.h"
+#include "core/kept_header.h"
+#include "core/session_memo.h"
+#include "httprequest/http_request.h"
+#include "qNet/session_key_cookie.h"
+#include "records/server_domains.h"
+#include "user_record.h"
+
+/// How a request is decorated. The choice stays with the request, for when it is sent again.
+struct HeaderChoice {
+  bool identity = true;       // false: languages only
+  int32_t tokenKind = 0;      // 2: the second access key; 6: none; any other: the first
+  bool meetingToken = false;  // a typed request that prefers the meeting's access token
+  Welm::CStringT language{};  // empty: the client's
+};
+
+/// "cv", the version of the client, as a header or as a parameter.
+void AddClientVersionHeader(NV_webservice::httprequest::CHttpRequest& request);
+void AddClientVersionParam(NV_webservice::httprequest::CHttpRequest& request);
+
+/// The address with "https://" in front of it, unless it begins with that or is empty.
+Welm::CStringT WithHttps(Welm::CStringT address);
+
+class CNVWebServiceContext {
+ public:
+  using CHttpRequest = NV_webservice::httprequest::CHttpRequest;
+  using HttpCookieItem = NV_webservice::httprequest::HttpCookieItem;
+  using Cookies = std::map<Welm::CStringT, HttpCookieItem>;
+
+  // Addresses.
+
+  /// `serviceKind` is the type of the request that will go there, or 0. With `useFixed` it is the
+  /// account's own fixed server, as it was given.
+  Welm::CStringT GetWebServerURL(int32_t serviceKind = 0, int32_t loginKind = 102,
+                                 int32_t useFixed = 0);
+  /// What servers have announced for that kind.
+  Welm::CStringT GetServerDomain(int32_t serviceKind);
+  Welm::CStringT GetNWSWebServerURL(int32_t typedRequestId);
+  Welm::CStringT GetPollingServerURL();
+  Welm::CStringT GetPBXWebServerURL();
+  Welm::CStringT GetUserAPIServerURL(int32_t alternate);
+  Welm::CStringT GetUserAPIServerURL2();
+  Welm::CStringT GetMailServerURL();
+  Welm::CStringT GetDocsServerURL();
+  /// Scheme and host of the URL, or the address for the typed request when there is no URL.
+  bool GetBaseURLFromURL(const Welm::CStringT& url, int32_t typedRequestId, Welm::CStringT& base);
+
+  void SetWebServer(const Welm::CStringT& url) { m_webServer = url; }
+  void SetPollingServer(const Welm::CStringT& url) { m_pollingServer = url; }
+
+  /// Whether the URL leads to the product's own servers, over https. Nobody else may learn who
+  /// asks.
+  bool MayKnowUser(const Welm::CStringT& url);
+
+  // What servers have announced: the primary record (0) and the one of meetings (1).
+
+  void SetDomainRecord(int32_t kind, const ServerDomainInfo& info);
+  const ServerDomainInfo& GetDomainRecord(int32_t kind) const { return m_domains[kind != 0]; }
+  void SetNWSDomain(const Welm::CStringT& domain) { m_domains[0].nwsDomain = domain; }
+
+  /// Where telemetry of that channel (3 or 4) is collected.
+  MonitorLogCollectorConfig GetCollectionOption(int32_t channel) const;
+  void SetCollectionOption(int32_t channel, const MonitorLogCollectorConfig& option);
+  void SetStandaloneCollectionOption(const MonitorLogCollectorConfig& option) {
+    m_lastMeetingOption = option;
+  }
+
+  // Headers, cookies and parameters. A header stands once, however often it is added.
+
+  /// False when nobody is there to answer for the request: it must not be sent.
+  bool AddCommonHeaders(CHttpRequest& request, const HeaderChoice& choice = {});
+  /// Once more before the request is sent again, with what is valid now.
+  bool RenewCommonHeaders(CHttpRequest& request);
+  void AddAcceptLanguageHeader(CHttpRequest& request, const Welm::CStringT& language = {});
+  void AddLocaleHeader(CHttpRequest& request);
+  void AddOriginHeader(CHttpRequest& request);
+  bool AddClientIdentityHeaders(CHttpRequest& request, const HeaderChoice& choice = {});
+  void AddServerKeyVersionParams(CHttpRequest& request);
+  void AddFreeUserStorageParam(CHttpRequest& request);
+  /// False without a key to encrypt for.
+  bool AddClientID2HeaderWithKey(CHttpRequest& request, const Welm::CStringT& publicKey);
+  void AddClientID2Header(CHttpRequest& request);
+
+  /// A new key for replies, and its wrapped form for the web server.
+  bool GenerateSessionKey(Welm::CSensitiveStringT& key, Welm::CStringT& wrapped);
+
+  // Who asks.
+
+  Welm::CStringT GetClientGUID() { return m_identity.GetClientGUID(m_pAppInstance); }
+  const Welm::CStringT& GetDeviceID() { return m_identity.GetDeviceID(); }
+  void UpdateServerKeyInfo() { m_identity.UpdateServerKeyInfo(); }
+
+  // Cookies that servers have set.
+
+  void MergeCookies(const Cookies& cookies);
+  /// The product's own ones of a reply.
+  void TakeOverReplyCookies(const CHttpRequest& request);
+  Welm::CStringT GetCookieString() const;
+  /// Those that belong to the request's host and haven't expired.
+  void AddStoredCookies(CHttpRequest& request);
+
+  void SetUserRecord(const UserRecord_s& user) { m_user = user; }
+  const UserRecord_s& GetUserRecord() const { return m_user; }
+  /// A text that servers want to see until that moment, in milliseconds since 1970.
+  void SetFeatureInfo(const Welm::CStringT& info, int64_t expiry) {
+    m_featureInfo = info;
+    m_featureInfoExpiry = expiry;
+  }
+
+  // What others keep here.
+
+  INVWebServiceHostApp* m_pAppInstance = nullptr;  // may be null
+  const SessionMemos* m_memos = nullptr;           // of the hub's session manager
+
+  ProxyDomainInfo_s m_accountUrls;
+  Welm::CStringT m_language;          // the client's
+  Welm::CStringT m_fallbackDomain;    // for joining a meeting when the usual server can't
+  Welm::CStringT m_logFilesServer;    // takes log files, when servers have named one
+  Welm::CStringT m_previewServerURL;  // the first choice for a preview of a meeting
+  Welm::CStringT m_tnsPublicKey;      // of the notification service; empty until it is needed
+  Welm::CSensitiveStringT m_meetingQak;
+  Welm::CSensitiveStringT m_meetingStatusQak;
+
+ private:
+  void ResolveWebServer();
+  void RememberMeetingOption();
+  void AddAccessKey(CHttpRequest& request, const HeaderChoice& choice);
+  const Welm::CStringT& GetRestrictedAccountId();
+
+  Welm::CStringT m_webServer;  // empty until somebody asks
+  Welm::CStringT m_pollingServer;
+  ServerDomainInfo m_domains[2];
+  MonitorLogCollectorConfig m_lastMeetingOption;  // the last one that had an address
+
+  ClientIdentity m_identity;
+  KeptHeader m_deviceTagHeader{"QM-EMBED-DEVICE-TAG"};
+  KeptHeader m_clientGuidHeader{"QM-CID"};
+  KeptHeader m_deviceIdHeader{"QM-DID"};
+  SessionKeyCookie m_sessionKey;
+  Cookies m_cookies;
+  UserRecord_s m_user;
+  Welm::CStringT m_featureInfo;
+  int64_t m_featureInfoExpiry = -1;
+  Welm::CStringT m_restrictedAccountId;
+  bool m_wasRestrictionAsked = false;
+};

@@ -1,0 +1,138 @@
+#include "core/session.h"
+
+#include "core/hub_core.h"
+#include "httprequest/http_request.h"
+#include "platform/host.h"
+#include "platform/log.h"
+#include "qNet/url_request_client.h"
+#include "session_token_set.h"
+
+namespace {
+
+constexpr int64_t kRefreshBeforeEnd = 180;
+constexpr int64_t kTickSpacing = 15;  // between two attempts to get a new id
+constexpr int64_t kReplySpacing = 5;
+
+constexpr int32_t kForcedSignOut = 1134;
+
+/// Also when the clock was set back since.
+bool IsDue(Welm::Time last, Welm::Time now, int64_t spacing) {
+  return last == Welm::Time() || now < last || (now - last).InSeconds() >= spacing;
+}
+
+}  // namespace
+
+QuroSessionMgr::QuroSessionMgr(HubCore& core) : m_core(core) {
+  core.context.m_memos = &m_memos;
+}
+
+void QuroSessionMgr::SetMemo(SessionMemoIndex memo, const Welm::CSensitiveStringT& value,
+                             int64_t lifetime) {
+  m_memos[memo].Set(value, Welm::Time::Now() + Welm::TimeDelta::FromSeconds(lifetime));
+}
+
+void QuroSessionMgr::ResetSessionMemos() {
+  for (CQuroSessionMemo& memo : m_memos) memo.Set({}, {});
+  m_signedOut = std::chrono::steady_clock::now();
+}
+
+bool QuroSessionMgr::OnRequestDone(const CHttpRequest& request) {
+  // What one user has asked for must not be done in the name of the next.
+  if (!m_core.client || request.m_preparedAt < m_signedOut) return false;
+  const CQuroSessionMemo& session = m_memos[kWebSessionMemo];
+  const bool hasNewerId = !session.m_value.IsEmpty() && request.m_preparedAt < session.m_setTime;
+  auto again = request.Clone();
+  if (hasNewerId) {
+    m_core.context.RenewCommonHeaders(*again);
+    return m_core.client->SubmitRequest(std::move(again));
+  }
+  m_core.client->AddPendingRequest(std::move(again), qNet::kForSession);
+  UpdateWebSessionState(request.GetSessionValue());
+  return true;
+}
+
+bool QuroSessionMgr::ResendForResultCode(const CHttpRequest& request, int32_t resultCode) {
+  return m_core.client &&
+         m_core.client->ShouldResendForResultCode(request.GetRequestID(), resultCode) &&
+         OnRequestDone(request);
+}
+
+bool QuroSessionMgr::UpdateWebSessionState(const Welm::CSensitiveStringT& carried) {
+  CQuroSessionMemo& session = m_memos[kWebSessionMemo];
+  const bool isNew = session.m_state == CQuroSessionMemo::kNew;
+  if (!isNew || carried == session.m_value) {
+    // The id has been in use, so its announced end says no more than the servers do.
+    if (isNew) session.m_expiry = {};
+    session.m_stateTime = Welm::Time::Now();
+    session.m_state = CQuroSessionMemo::kInUse;
+  }
+  return RefreshWebSessionIDIfDue();
+}
+
+bool QuroSessionMgr::ParkRequestAndUpdateSession(BaseRequest& typed,
+                                                 const Welm::CSensitiveStringT& carried) {
+  if (m_core.client) m_core.client->AddWaitingTypedRequest(typed);
+  return UpdateWebSessionState(carried);
+}
+
+bool QuroSessionMgr::RefreshWebSessionIDIfDue() {
+  return m_core.client && RefreshIfDue(Welm::Time::Now(), kReplySpacing);
+}
+
+/// False only when the request for a new id can't be sent.
+bool QuroSessionMgr::RefreshIfDue(Welm::Time now, int64_t spacing) {
+  CQuroSessionMemo& session = m_memos[kWebSessionMemo];
+  if (session.m_refreshRunning || !IsDue(session.m_lastRefreshAttempt, now, spacing)) return true;
+  const auto& emit = m_core.EmitRequestToRefreshSessionID;
+  if (!emit || !emit()) return false;
+  session.m_refreshRunning = 1;
+  session.m_lastRefreshAttempt = now;
+  return true;
+}
+
+void QuroSessionMgr::OnIdle(Welm::Time now) {
+  if (m_core.client) CheckQuroWebSessionState(now);
+  CheckQuroWebForceLogoutSessionState(now);
+}
+
+void QuroSessionMgr::CheckQuroWebSessionState(Welm::Time now) {
+  CQuroSessionMemo& session = m_memos[kWebSessionMemo];
+  if (session.m_state == CQuroSessionMemo::kNew) {
+    SendWhatWaits();
+    const bool endsSoon = session.HasExpiry() && session.SecondsLeft(now) <= kRefreshBeforeEnd;
+    if (endsSoon) RefreshIfDue(now, kTickSpacing);
+  } else if (session.m_state == CQuroSessionMemo::kInUse && session.m_refreshRunning) {
+    const int64_t limit = Welm::IsPTProcess() ? 300 : 30;
+    if (now < session.m_stateTime) session.m_stateTime = now;  // the clock was set back
+    const bool hasTime = session.m_stateTime != Welm::Time();
+    if (hasTime && (now - session.m_stateTime).InSeconds() > limit) GiveUpWhatWaits();
+  } else if (session.m_state == CQuroSessionMemo::kInUse && m_core.hasProxyDetectionEnded) {
+    RefreshIfDue(now, kTickSpacing);
+  }
+}
+
+void QuroSessionMgr::SendWhatWaits() {
+  m_core.client->FlushPendingRequests(qNet::kForSession, false, [this](CHttpRequest& request) {
+    m_core.context.RenewCommonHeaders(request);
+    return true;
+  });
+  m_core.client->FlushWaitingTypedRequests(true);
+  for (HubService* service : m_core.services) service->SessionRenewed();
+}
+
+void QuroSessionMgr::GiveUpWhatWaits() {
+  m_core.client->FlushWaitingTypedRequests(false);
+  m_core.client->CancelAccountPendingRequests();
+  for (HubService* service : m_core.services) service->SessionRefreshFailed();
+  m_memos[kWebSessionMemo].m_refreshRunning = 0;
+}
+
+void QuroSessionMgr::CheckQuroWebForceLogoutSessionState(Welm::Time now) {
+  CQuroSessionMemo& end = m_memos[kForcedSignOutMemo];
+  if (!end.HasExpiry() || end.SecondsLeft(now) > 0) return;
+  Welm::Log(Welm::LogLevel::Info, "[QuroSessionMgr::CheckQuroWebForceLogoutSessionState] ",
+            " %logout% Automatically sign users out");
+  end.Set({}, {});
+  m_core.sinks.Notify(&INVWebServiceSink::OnWebSessionTokens, kForcedSignOut, SessionTokenSet_s(),
+                      Welm::CSensitiveStringT());
+}

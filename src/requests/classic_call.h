@@ -1,0 +1,141 @@
+// Calls of the host that become one HTTP request, and later one call of its sinks. Each is a chain
+// that writes the request, and a row that says what becomes of the reply:
+//
+//   bool UserApi::MM_RevokeXmppToken(const Text& token, Text& id) {
+//     return Submit(m_core, Post(m_core.context, …, kRevokeToken).Param("token", token).Finish(),
+//     id);
+//   }
+//
+//   constexpr ClassicRow kTokenCalls[] = {
+//       {79, "NVWS::RDF_MM_RevokeXmppToken", kUsual, [](const ClassicReply& r) {
+//          r.hub.sinks.Notify(&INVWebServiceSink::OnRevokeXmppToken, r.id, r.code); }},
+//   };
+//   AddCalls(core, kTokenCalls);
+#pragma once
+
+#include <optional>
+#include <span>
+
+#include "core/hub_core.h"
+#include "platform/perf.h"
+#include "qNet/url_request_client.h"
+#include "serialize/message_buffer.h"
+
+/// False: there is no request, or it was refused.
+bool Submit(HubCore& core, RequestPtr request, Welm::CStringT& id);
+
+/// What became of a call. Without a readable reply `message` is empty, so one function serves every
+/// outcome.
+template <class Message>
+struct ClassicReplyOf {
+  HubCore& hub;
+  const Completions::CHttpRequest& request;
+  const Welm::CStringT& id;  // by which the host knows the call
+  int32_t code;
+  const Message& message;
+};
+
+/// When `OnRequestIssue` comes, seen from the call's own sink operation.
+enum class Notice : uint8_t { None, Before, After };
+
+/// In which notices it takes the place of the status.
+enum class TransferCode : uint8_t { NotTold, OfBadStatus, Always };
+
+struct Conduct {
+  Notice badStatus = Notice::None;
+  TransferCode transferCode = TransferCode::NotTold;
+  bool readsAnyStatus = false;
+  int32_t movedCode = 0;  // of a redirect, where it has one of its own
+
+  Notice unreadable = Notice::None;
+  int32_t unreadableCode = 100;  // 0: that of the transfer
+
+  Notice refused = Notice::None;     // the server's result isn't 0
+  bool isSentAgain = false;          // when the server asks for another session id
+  std::optional<int32_t> replyFlag;  // what `OnReplyFlag` gets when the server has set its flag
+  bool flagFirst = false;            // before the result, and also when the call is sent again
+};
+constexpr Conduct kUsual{.badStatus = Notice::After,
+                         .unreadable = Notice::After,
+                         .refused = Notice::Before,
+                         .isSentAgain = true};
+
+template <class Message>
+struct ClassicRowOf {
+  int32_t type;
+  const char* label;  // of its performance scope
+  Conduct conduct;
+  void (*tell)(const ClassicReplyOf<Message>&);
+  bool (Message::*carries)() const = nullptr;  // a reply without it is unusable
+};
+
+using ClassicReply = ClassicReplyOf<com::norvane::webapp::proto::Response>;
+using ClassicRow = ClassicRowOf<com::norvane::webapp::proto::Response>;
+
+template <class Message>
+void TellFlag(HubCore& hub, const Conduct& conduct, const Message& message) {
+  if constexpr (requires { message.int32value8(); }) {
+    if (conduct.replyFlag && message.int32value8()) {
+      hub.sinks.Notify(&INVWebServiceSink::OnReplyFlag, *conduct.replyFlag);
+    }
+  }
+}
+
+template <class Message>
+void Judge(HubCore& hub, const ClassicRowOf<Message>& row, Completions::CHttpRequest& request,
+           bool failed) {
+  constexpr int32_t kTransferFailed = 5003, kGood = 200, kMoved = 302;
+  const CWelmPerfTelemetryStacks scope("webservice", row.label);
+  hub.OnHttpRequestFinished(request, failed);
+
+  const Conduct& conduct = row.conduct;
+  const int32_t status = request.GetHttpStatus(), transferCode = int32_t(request.GetErrorCode());
+  Message message;
+  int32_t code = kTransferFailed, issue = INVWebServiceSink::kRefused, detail = status;
+  Notice notice = Notice::None;
+  if (failed) {
+    // Everybody has heard of it already.
+  } else if (status == kMoved && conduct.movedCode) {
+    code = conduct.movedCode;
+  } else if (status != kGood && !conduct.readsAnyStatus) {
+    code = transferCode;
+    notice = conduct.badStatus;
+    if (conduct.transferCode != TransferCode::NotTold) detail = transferCode;
+  } else if (!ParseProtoFromBuffer(message,
+                                   {request.GetResponseData(), request.GetResponseDataSize()})) {
+    message.Clear();
+    code = conduct.unreadableCode ? conduct.unreadableCode : transferCode;
+    issue = INVWebServiceSink::kUnreadable;
+    notice = conduct.unreadable;
+    if (conduct.transferCode == TransferCode::Always) detail = transferCode;
+  } else {
+    code = detail = message.result();
+    if (conduct.flagFirst) TellFlag(hub, conduct, message);
+    if (conduct.isSentAgain && hub.session.ResendForResultCode(request, code)) return;
+    if (row.carries && !(message.*row.carries)()) {
+      issue = INVWebServiceSink::kUnreadable;
+      notice = Notice::Before;
+    } else if (code) {
+      notice = conduct.refused;
+    }
+  }
+
+  const auto notify = [&](Notice when) {
+    if (notice != when) return;
+    hub.sinks.Notify(&INVWebServiceSink::OnRequestIssue, request.GetURL(), issue, detail);
+  };
+  notify(Notice::Before);
+  row.tell({hub, request, qNet::ReportedId(request), code, message});
+  notify(Notice::After);
+  if (!conduct.flagFirst) TellFlag(hub, conduct, message);
+}
+
+/// The rows must outlive the hub.
+template <class Message, size_t Count>
+void AddCalls(HubCore& hub, const ClassicRowOf<Message> (&rows)[Count]) {
+  for (const auto& row : rows) {
+    hub.completions.Add(row.type, [&hub, &row](Completions::CHttpRequest& request, bool failed) {
+      Judge(hub, row, request, failed);
+    });
+  }
+}

@@ -1,0 +1,22 @@
+#include "requests/typed_row.h"
+
+#include <response.pb.h>
+
+void ReadResult(HubCore&, BaseRequest& typed, Reply& reply) {
+  constexpr int32_t kUnreadable = 100;
+  if (typed.m_result != 0) return;
+  const auto* const message = reply.Message();
+  typed.m_result = message ? message->result() : kUnreadable;
+}
+
+bool IsToBeRead(BaseRequest& typed, const Reply& reply, JsonRule rule) {
+  const bool hasSucceeded = typed.m_result == 0, hasBody = !reply.Body().empty();
+  if (rule == kAfterSuccess && !hasSucceeded) return false;
+  if (!hasBody && rule >= kUnlessEmpty) {
+    if (reply.Status() > 0) typed.m_result = reply.Status();  // else there was no connection
+    return false;
+  }
+  if (hasBody && (hasSucceeded || rule == kAtAnyStatus)) return true;
+  typed.m_result = kUnusableJson;
+  return false;
+}

@@ -1,0 +1,105 @@
+// How one typed request is written and its reply read, as a row. The function that reads stands
+// under the one that writes:
+//
+//   RequestPtr CreateConfInviteesRequest(CNVWebServiceContext& context, ConfInviteesRequest& r);
+//   void ReadInvitees(ConfInviteesRequest& r, const Response& reply);
+//
+//   constexpr TypedRow kMeetingRequests[] = {
+//       Row<CreateConfInviteesRequest>(110, FromMessage<ReadInvitees>),
+//       Row<CreateHdJmakRequest>(62, FromJson<ReadHdJmak, kOnlyAfterSuccess>),
+//       Row<CreateConfSubscribeRequest>(111),  // only its result counts
+//   };
+//
+// A function that needs more than the request takes the HubCore first.
+#pragma once
+
+#include <concepts>
+
+#include "core/hub_core.h"
+#include "core/typed_requests.h"
+
+/// What a JSON reply means that can't be read, or lacks what it needs.
+constexpr int32_t kUnusableJson = 5002;
+
+/// The reply is the generic message. Its result counts, and 100 when there is no message.
+void ReadResult(HubCore& core, BaseRequest& typed, Reply& reply);
+
+// What a function takes decides how it is called. Hosts may pass any request: one of another class
+// is not sent, so none comes back.
+
+template <auto Build>
+struct TypedBuilder;
+template <class Request, class Source, RequestPtr (*Build)(Source&, Request&)>
+struct TypedBuilder<Build> {
+  static RequestPtr Call(HubCore& core, BaseRequest& typed) {
+    auto* const request = dynamic_cast<Request*>(&typed);
+    if (!request) return nullptr;
+    if constexpr (std::same_as<Source, HubCore>) {
+      return Build(core, *request);
+    } else {
+      return Build(core.context, *request);
+    }
+  }
+};
+
+template <auto Read>
+struct TypedReader;
+template <class Request, class Result, class Body, Result (*Read)(Request&, Body&)>
+struct TypedReader<Read> {
+  static Result Call(HubCore&, BaseRequest& typed, Body& body) {
+    return Read(static_cast<Request&>(typed), body);
+  }
+};
+template <class Request, class Result, class Body, Result (*Read)(HubCore&, Request&, Body&)>
+struct TypedReader<Read> {
+  static Result Call(HubCore& core, BaseRequest& typed, Body& body) {
+    return Read(core, static_cast<Request&>(typed), body);
+  }
+};
+
+/// void (Request&, const Response&), asked when the server's result is 0.
+template <auto Read>
+void FromMessage(HubCore& core, BaseRequest& typed, Reply& reply) {
+  ReadResult(core, typed, reply);
+  if (typed.m_result == 0) TypedReader<Read>::Call(core, typed, *reply.Message());
+}
+
+/// When a JSON reply is read.
+enum JsonRule {
+  kAfterSuccess,      // else the result of the transfer stays
+  kOnlyAfterSuccess,  // else the reply is unusable
+  kUnlessEmpty,       // the same, but without a body the status is the result
+  kAtAnyStatus,       // the same, and an error's body is read, too
+};
+/// Whether there is something to read. If not, the result is final.
+bool IsToBeRead(BaseRequest& typed, const Reply& reply, JsonRule rule);
+
+/// int32_t (Request&, const Json::Value&) gives the result.
+template <auto Read, JsonRule rule = kAfterSuccess>
+void FromJson(HubCore& core, BaseRequest& typed, Reply& reply) {
+  if (!IsToBeRead(typed, reply, rule)) return;
+  const Json::Value* const json = reply.Json();
+  typed.m_result = json ? TypedReader<Read>::Call(core, typed, *json) : kUnusableJson;
+}
+
+/// void (Request&, const Json::Value&) only fills the request. No body at all is fine, too.
+template <auto Read>
+void FillFromJson(HubCore& core, BaseRequest& typed, Reply& reply) {
+  if (typed.m_result != 0 || reply.Body().empty()) return;
+  if (const Json::Value* const json = reply.Json()) {
+    TypedReader<Read>::Call(core, typed, *json);
+  } else {
+    typed.m_result = kUnusableJson;
+  }
+}
+
+/// void (Request&, Reply&) has rules of its own.
+template <auto Read>
+void FromReply(HubCore& core, BaseRequest& typed, Reply& reply) {
+  TypedReader<Read>::Call(core, typed, reply);
+}
+
+template <auto Build>
+constexpr TypedRow Row(int32_t id, TypedRow::Reader* read = ReadResult) {
+  return {id, TypedBuilder<Build>::Call, read};
+}
