@@ -1,9 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "meeting.pb.h"
-#include "records/meeting_proto.h"
+#include "records/meeting_item_proto.h"
 #include "records/phone_proto.h"
-#include "records/profile_proto.h"
+#include "records/user_profile_proto.h"
 
 using namespace com::norvane::webapp::proto;
 
