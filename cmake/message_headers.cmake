@@ -22,7 +22,8 @@ function(share_message_headers)
     endforeach()
     if(users)
       target_precompile_headers(${target} REUSE_FROM message_headers)
-      target_compile_options(${target} PRIVATE -fPIC) # as the precompiled copy, programs too
+      # -fPIC as the precompiled copy, programs too; the other lets ccache keep what comes of it.
+      target_compile_options(${target} PRIVATE -fPIC -fpch-preprocess)
       set_source_files_properties(${others} TARGET_DIRECTORY ${target}
                                   PROPERTIES SKIP_PRECOMPILE_HEADERS ON)
     endif()
