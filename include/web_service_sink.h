@@ -1,16 +1,30 @@
-// What the module tells the host. Every operation has a default, so that a sink overrides only what
-// it wants to know. All calls come on the host thread.
+// What the module tells the host. Each area has a part of its own, which this one joins. Every
+// operation has a default, so that a sink overrides only what it wants to know. All calls come on
+// the host thread.
 #pragma once
 
 #include <cstdint>
 
+#include "chat/chat_files_api.h"
+#include "client/client_services.h"
+#include "client/log_api.h"
+#include "meeting/meetings.h"
+#include "meeting/notices.h"
+#include "meeting/recordings.h"
+#include "meeting/rooms.h"
 #include "platform/text.h"
 
 struct ProxyDomainInfo_s;
 struct ServerDomainInfo;
 struct SessionTokenSet_s;
 
-class INVWebServiceSink {
+class INVWebServiceSink : public IChatFilesSink,
+                          public IClientServicesSink,
+                          public ILogSink,
+                          public IMeetingNoticesSink,
+                          public IMeetingsSink,
+                          public IRecordingsSink,
+                          public IRoomsSink {
  public:
   virtual ~INVWebServiceSink() = default;
 

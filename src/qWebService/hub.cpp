@@ -33,7 +33,8 @@ CNVWebService::CNVWebService()
   AddCatalogue(typedRequests);
   m_networkMonitor.AddListener(m_detectionNotice);
   services = {&m_requestClient, &m_networkMonitor, &m_detectionNotice, &m_dnsLookups,
-              &m_clientLogs,    &session,          &GetMonitorLogs()};
+              &m_clientLogs,    &session};
+  services.push_back(&GetMonitorLogs());
 }
 
 CNVWebService::~CNVWebService() {
