@@ -1,1 +1,1 @@
-set(USES model phone)
+set(USES model)

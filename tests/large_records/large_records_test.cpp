@@ -2,7 +2,6 @@
 
 #include "meeting.pb.h"
 #include "records/meeting_item_proto.h"
-#include "records/phone_proto.h"
 #include "records/user_profile_proto.h"
 
 using namespace com::norvane::webapp::proto;
