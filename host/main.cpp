@@ -1,22 +1,17 @@
-// A small host process: loads the module, uses it, and prints what each step took.
+// A small host process: loads the module, shows what its areas do, and prints what each step took.
 #include <dlfcn.h>
 
 #include <chrono>
 #include <cstdio>
+#include <exception>
 #include <filesystem>
-#include <memory>
 #include <optional>
-#include <sstream>
 
 #include "bus_messages.h"
-#include "core/hub_core.h"
 #include "host/client_stores.h"
 #include "host/module_host.h"
-#include "host/module_request.h"
+#include "host/tour.h"
 #include "platform/host.h"
-#include "requests/draft.h"
-#include "telemetry/chat.h"
-#include "web_service_api.h"
 
 namespace {
 
@@ -30,7 +25,7 @@ void Timed(const char* name, Step step) {
 }
 
 Welm::HostData ExampleHost() {
-  const std::filesystem::path home = std::filesystem::temp_directory_path() / "webservice-host";
+  const std::filesystem::path home = HOST_FOLDER;
   std::filesystem::create_directories(home);
   Welm::HostData data;
   data.dataFolder = home / "data";
@@ -40,52 +35,29 @@ Welm::HostData ExampleHost() {
   return data;
 }
 
-/// Telemetry objects are created by the names under which the module exports them.
-std::string TelemetryEvent(ModuleHost& module) {
-  const auto create = module.Find<decltype(QuroSnowplow_Create_chat_ChatInteract)>(
-      "QuroSnowplow_Create_chat_ChatInteract");
-  if (!create) return "not exported";
-  const std::unique_ptr<QuroSnowplow::ISnowplowObject> object(create());
-
-  static_cast<QuroSnowplow::IQS_chat_ChatInteract*>(object.get())
-      ->set_product_type(e_chat_ChatInteract_product_type_chat)
-      ->set_event_source(e_chat_ChatInteract_event_source_hover_on_avatar)
-      ->set_feature_name(e_chat_ChatInteract_feature_name_shared_space)
-      ->set_event_type(e_chat_ChatInteract_event_type_clicked)
-      ->set_event_name(e_chat_ChatInteract_event_name_message_invitees);
-
-  std::string text;
-  static_cast<QuroSnowplow::ISnowplowJsonSerial*>(object->queryInterface(-2))->writeJson(text);
-  return text;
-}
-
-/// The lines up to the first empty one.
-void PrintHeaders(const char* title, const std::string& received) {
-  printf("%s\n", title);
-  std::istringstream lines(received);
-  for (std::string line; std::getline(lines, line) && !line.empty();) {
-    printf("  %s\n", line.c_str());
+/// False when the section fails, which is told.
+bool Show(const char* area, void (*section)(Tour&), Tour& tour) {
+  printf("\n-- %s\n", area);
+  try {
+    section(tour);
+    return true;
+  } catch (const std::exception& error) {
+    fflush(stdout);
+    fprintf(stderr, "%s: FAILED: %s\n", area, error.what());
+    return false;
   }
 }
 
-/// Sends a request exactly as it is given here, and one that tells the service who asks. The
-/// service answers with what it has received.
-void ShowRequests(INVWebServiceAPI& api, const std::string& service) {
-  const Welm::CStringT header = "X-Example: 1";
-  Welm::CStringT reply;
-  api.SendRawRequestSync(service + "/echo", &header, 1, "", reply);
-  PrintHeaders("a raw request, as the service received it", reply);
-
-  HubCore core;  // what the areas of the module write their requests with
-  core.session.SetMemo(kWebSessionMemo, "example-session");
-  const RequestPtr request = Post(core.context, service, "echo").Param("name", "value").Finish();
-  if (!request || !request->PerformSync()) return;
-  PrintHeaders("a request of the module's own", request->GetResponseData());
+bool ShowAll(Tour tour) {
+  bool isGood = true;
+  isGood &= Show("requests", ShowRequests, tour);
+  isGood &= Show("telemetry", ShowTelemetry, tour);
+  return isGood;
 }
 
 }  // namespace
 
-/// Requests are shown when the address of a service is given, such as "https://127.0.0.1:8443".
+/// Areas talk to the service whose address is given, such as "https://127.0.0.1:8443".
 int main(int count, char** arguments) {
   Welm::StartHost(ExampleHost());
   const ClientStores stores;
@@ -93,7 +65,6 @@ int main(int count, char** arguments) {
   Timed("bare dlopen", [] {
     if (void* library = dlopen(MODULE_FILE, RTLD_NOW | RTLD_LOCAL)) dlclose(library);
   });
-
   std::optional<ModuleHost> module;
   Timed("load", [&] { module.emplace(); });
   if (!*module) {
@@ -102,21 +73,18 @@ int main(int count, char** arguments) {
   }
   Timed("start", [&] { module->Send(kNotifyAfterInit); });
 
-  auto* const api = module->Query<INVWebServiceAPI>(kWebServiceAPI);
+  auto& api = *module->Query<INVWebServiceAPI>(kWebServiceAPI);
   printf("module   %s\n", module->Client().GetModuleName());
-  printf("platform %s\n", api->GetPlatformName().c_str());
-  printf("event    %s\n", TelemetryEvent(*module).c_str());
+  printf("platform %s\n", api.GetPlatformName().c_str());
+  const std::string service = count > 1 ? arguments[1] : "";
+  if (!service.empty()) api.SetWebDomain(service);
+  const bool isGood = ShowAll({*module, api, service});
 
-  if (count > 1) {
-    ShowRequests(*api, arguments[1]);
-    const std::string reply = AskThroughModule(*module, arguments[1] + std::string("/echo"));
-    PrintHeaders("the reply to a request that the host has worded", reply);
-  }
-
+  printf("\n");
   Timed("tick", [&] { module->Tick(); });
   Timed("stop", [&] {
     module->Send(kNotifyBeforeTerm);
     module.reset();
   });
-  return 0;
+  return isGood ? 0 : 1;
 }

@@ -1,0 +1,25 @@
+// What the example host shows: one section for each area of the module, in `tour_AREA.cpp`.
+#pragma once
+
+#include <stdexcept>
+#include <string>
+
+#include "host/module_host.h"
+#include "web_service_api.h"
+
+struct Tour {
+  ModuleHost& module;
+  INVWebServiceAPI& api;
+  /// Where the scripted service answers, such as "https://127.0.0.1:8443"; it is also the web
+  /// server of all areas. Empty: there is none, and sections show what goes without it.
+  std::string service;
+};
+
+/// Sections end with it when something fails. The program tells `what`, goes on with the next one,
+/// and exits with 1.
+inline void Require(bool holds, const std::string& what) {
+  if (!holds) throw std::runtime_error(what);
+}
+
+void ShowRequests(Tour& tour);
+void ShowTelemetry(Tour& tour);

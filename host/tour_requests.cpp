@@ -1,0 +1,77 @@
+#include <qurobase-web-service.pb.h>
+
+#include <cstdio>
+#include <sstream>
+
+#include "core/hub_core.h"
+#include "crypto/encodings.h"
+#include "host/tour.h"
+#include "requests/draft.h"
+
+namespace {
+
+/// The lines up to the first empty one.
+void PrintHeaders(const char* title, const std::string& received) {
+  printf("%s\n", title);
+  std::istringstream lines(received);
+  for (std::string line; std::getline(lines, line) && !line.empty();) {
+    printf("  %s\n", line.c_str());
+  }
+}
+
+/// It leaves exactly as it is given here.
+void SendRawRequest(Tour& tour) {
+  const Welm::CStringT header = "X-Example: 1";
+  Welm::CStringT reply;
+  const int isSent = tour.api.SendRawRequestSync(tour.service + "/echo", &header, 1, "", reply);
+  Require(isSent, "no reply to a raw request");
+  PrintHeaders("a raw request, as the service received it", reply);
+}
+
+/// It tells the service who asks.
+void SendOwnRequest(Tour& tour) {
+  HubCore core;  // what the areas of the module write their requests with
+  core.session.SetMemo(kWebSessionMemo, "example-session");
+  const RequestPtr request =
+      Post(core.context, tour.service, "echo").Param("name", "value").Finish();
+  Require(request && request->PerformSync(), "no reply to a request of the module's own");
+  PrintHeaders("a request of the module's own", request->GetResponseData());
+}
+
+struct ReplySink : INVWebServiceSink {
+  void OnModuleReply(const Welm::CStringT& text) override {
+    std::string bytes;
+    crypto::FromBase64(text, bytes);
+    response.ParseFromString(bytes);
+  }
+  qurobase_web_service::Response response;
+};
+
+/// The host words it, and the module sends it.
+void SendWordedRequest(Tour& tour) {
+  qurobase_web_service::Request request;
+  request.mutable_http_request()->set_id("example");
+  request.mutable_http_request()->set_method("GET");
+  request.mutable_http_request()->set_url(tour.service + "/echo");
+
+  ReplySink sink;
+  tour.api.AddSink(&sink);
+  const bool isAnswered = tour.api.HandleQBRequest(crypto::ToBase64(request.SerializeAsString())) &&
+                          tour.module.TickUntil([&] { return sink.response.has_http_response(); });
+  tour.api.RemoveSink(&sink);
+
+  Require(isAnswered, "no reply to a request that the host has worded");
+  const auto& reply = sink.response.http_response();
+  Require(reply.error().empty(), reply.error());
+  PrintHeaders("the reply to a request that the host has worded",
+               std::to_string(reply.status_code()) + "\n" + reply.body());
+}
+
+}  // namespace
+
+void ShowRequests(Tour& tour) {
+  if (tour.service.empty()) return;
+  SendRawRequest(tour);
+  SendOwnRequest(tour);
+  SendWordedRequest(tour);
+}
