@@ -46,6 +46,9 @@ std::string WriteJson(const Json::Value& json) {
 void ReadJson(const Json::Value& json, std::string& target) {
   if (json.isString()) target = json.asString();
 }
+void ReadJson(const Json::Value& json, CSensitiveStringT& target) {
+  if (json.isString()) target = json.asString();
+}
 void ReadJson(const Json::Value& json, bool& target) {
   if (json.isBool()) target = json.asBool();
 }

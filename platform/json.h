@@ -24,6 +24,7 @@ std::string WriteJson(const Json::Value& json);
 
 /// Each reads a value of its own type and leaves the target alone for any other.
 void ReadJson(const Json::Value& json, std::string& target);
+void ReadJson(const Json::Value& json, CSensitiveStringT& target);
 void ReadJson(const Json::Value& json, bool& target);
 void ReadJson(const Json::Value& json, int32_t& target);
 void ReadJson(const Json::Value& json, uint32_t& target);

@@ -107,6 +107,7 @@ class CSensitiveStringT {
   const char* GetCData() const { return m_bytes ? m_bytes : ""; }
   size_t GetLength() const { return m_length; }
   bool IsEmpty() const { return m_length == 0; }
+  bool empty() const { return IsEmpty(); }  // as of any other text
 
   /// A copy as plain text; the caller decides how long it lives.
   CStringT Reveal() const { return CStringT(View()); }

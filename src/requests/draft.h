@@ -57,6 +57,9 @@ class Draft {
 
   /// An empty text refuses the request.
   Draft& Needs(std::string_view text) { return RefuseIf(text.empty()); }
+  Draft& Needs(const std::same_as<Welm::CSensitiveStringT> auto& secret) {
+    return RefuseIf(secret.IsEmpty());
+  }
   Draft& RefuseIf(bool refused);
   /// In place of the one that the draft began with.
   Draft& Method(HttpMethod method);

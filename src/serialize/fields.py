@@ -18,7 +18,7 @@ picked up by the build.
     rooms@36 logo@97:LogoRecord size:int64_t    another field than the name says, another type
     status[0..3]                                a number outside the range is not taken, and not written from a list
     in advwhiteboard: homePageUrl               members that travel in a sub-message
-    own Text: localString1 localString2         members without a field; Text and Bytes are the two text types
+    own Text: localString1 localString2         members without a field; texts are Text, Bytes or Secret
     needs: id name                              elements that lack one of these stay out of lists; any: one is enough
     unwritten: code                             a word, or several, about members above: some, all, all but ...
     after-reading: SortCountries                void SortCountries(const CountryCodeProto&, CountryCodeRecord&) ends

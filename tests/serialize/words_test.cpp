@@ -63,6 +63,19 @@ TEST(WithoutWords, TextsAndListsAreWrittenWhenFilledNumbersAndMessagesAlways) {
   EXPECT_EQ(m.options115_size(), 0);
 }
 
+TEST(Secrets, AreTextsThatMembersHide) {
+  MeetingProto m;
+  m.set_token("t0ken");
+  Login r;
+  FromProtoToData(m, r);
+  EXPECT_EQ(r.token.Reveal(), "t0ken");
+  EXPECT_FALSE(r.hostId.present);
+  r.hostId = "h";
+  m.set_hostid("h");
+  EXPECT_EQ(Written<Login>([&](Login& copy) { copy = r; }).SerializeAsString(),
+            m.SerializeAsString());
+}
+
 TEST(OptionalMembers, AbsentEmptyAndZeroAreThreeThings) {
   MeetingProto m;
   m.set_topic("");

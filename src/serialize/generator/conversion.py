@@ -96,7 +96,8 @@ def write(member, m='m.'):
     elif member.has('clamped'):
         put = f'{m}set_{field.accessor}({within(member, value)} ? {value} : 0);'
     else:
-        text = f'UpToZero({value})' if member.text and not keeps_zeros(member) else value
+        text = (f'{value}.Reveal()' if 'Secret' in member.type else
+                f'UpToZero({value})' if member.text and not keeps_zeros(member) else value)
         put = f'{m}set_{field.accessor}({text});'
     tests = [*written_when(member, source, value)]
     wanted = ' && '.join(f'({t})' if '||' in t and len(tests) > 1 else t for t in tests)

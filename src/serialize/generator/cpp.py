@@ -4,11 +4,11 @@ import re
 from . import conversion
 from .accessors import Accessors
 
-FULL_NAMES = {'Text': 'Welm::CStringT', 'Bytes': 'std::string'}
+FULL_NAMES = {'Text': 'Welm::CStringT', 'Bytes': 'std::string', 'Secret': 'Welm::CSensitiveStringT'}
 
 
 def full(code):
-    return re.sub(r'\b(Text|Bytes)\b', lambda short: FULL_NAMES[short[0]], code)
+    return re.sub(r'\b(Text|Bytes|Secret)\b', lambda short: FULL_NAMES[short[0]], code)
 
 
 def in_namespace(name, code):

@@ -8,7 +8,7 @@ WORDS = {'optional', 'plain', 'flagged', 'as-int', 'raw', 'latest', 'clamped', '
          'unwritten', 'always', 'sparse', 'nonempty', 'lazy'}
 WHEN_ABSENT = {'optional', 'cleared', 'fresh'}          # words that `plain` takes back
 BITS = {'bool': 1, 'int32_t': 32, 'uint32_t': 32, 'int64_t': 64, 'uint64_t': 64, 'float': 65, 'double': 66}
-TEXTS = {'Text', 'Bytes'}
+TEXTS = {'Text', 'Bytes', 'Secret'}
 CONTAINERS = ('std::map', 'std::set')
 
 
