@@ -21,6 +21,8 @@ constexpr ServiceAddress g_SecondaryWebHost{"secondary_web"};
 constexpr ServiceAddress g_RegionalWebHost{"regional_web"};
 constexpr ServiceAddress g_LogServiceHost{"log_service"};
 constexpr ServiceAddress g_LogFilesHost{"log_files"};
+constexpr ServiceAddress g_DevelopmentLogFilesHost{"development_log_files"};
+constexpr ServiceAddress g_GovernmentLogFilesHost{"government_log_files"};
 constexpr ServiceAddress g_PollingHost{"polling"};
 constexpr ServiceAddress g_ApiServiceHost{"api"};
 

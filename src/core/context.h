@@ -53,6 +53,8 @@ class CNVWebServiceContext {
   Welm::CStringT GetUserAPIServerURL2();
   Welm::CStringT GetMailServerURL();
   Welm::CStringT GetDocsServerURL();
+  /// Takes log files and statistics: the one that servers have named, else that of the web server.
+  Welm::CStringT GetLogFilesUrl();
   /// Scheme and host of the URL, or the address for the typed request when there is no URL.
   bool GetBaseURLFromURL(const Welm::CStringT& url, int32_t typedRequestId, Welm::CStringT& base);
 
@@ -86,6 +88,8 @@ class CNVWebServiceContext {
   void AddLocaleHeader(CHttpRequest& request);
   void AddOriginHeader(CHttpRequest& request);
   bool AddClientIdentityHeaders(CHttpRequest& request, const HeaderChoice& choice = {});
+  /// For servers that need to know nobody, and yet protect their reply.
+  void AddSessionKeyCookie(CHttpRequest& request);
   void AddServerKeyVersionParams(CHttpRequest& request);
   void AddFreeUserStorageParam(CHttpRequest& request);
   /// False without a key to encrypt for.

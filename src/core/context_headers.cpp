@@ -142,6 +142,10 @@ const Welm::CStringT& CNVWebServiceContext::GetRestrictedAccountId() {
   return m_restrictedAccountId;
 }
 
+void CNVWebServiceContext::AddSessionKeyCookie(CHttpRequest& request) {
+  m_sessionKey.AddTo(request, crypto::UrlEscape(GetClientGUID()));
+}
+
 void CNVWebServiceContext::AddServerKeyVersionParams(CHttpRequest& request) {
   request.AddParam("serverKeyVersions", m_identity.GetServerKeyVersions());
   request.AddParam("clientSecretId", m_identity.GetClientSecretId());

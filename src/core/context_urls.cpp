@@ -139,6 +139,15 @@ bool CNVWebServiceContext::MayKnowUser(const Welm::CStringT& url) {
   return IsOwnDomainURL(url) || host == CertifiedHost(GetWebServerURL());
 }
 
+Welm::CStringT CNVWebServiceContext::GetLogFilesUrl() {
+  using namespace NV_webservice::httprequest;
+  if (!m_logFilesServer.empty()) return m_logFilesServer;
+  const Welm::CStringT server = GetWebServerURL();
+  if (IsDevDomainURL(server)) return g_DevelopmentLogFilesHost;
+  if (IsGovDomainURL(server)) return g_GovernmentLogFilesHost;
+  return g_LogFilesHost;
+}
+
 bool CNVWebServiceContext::GetBaseURLFromURL(const Welm::CStringT& url, int32_t typedRequestId,
                                              Welm::CStringT& base) {
   if (url.empty()) {

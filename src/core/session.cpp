@@ -75,6 +75,16 @@ bool QuroSessionMgr::ParkRequestAndUpdateSession(BaseRequest& typed,
   return UpdateWebSessionState(carried);
 }
 
+bool QuroSessionMgr::ParkForResultCode(BaseRequest& typed, const CHttpRequest& request,
+                                       int32_t resultCode) {
+  if (!m_core.client ||
+      !m_core.client->ShouldResendForResultCode(request.GetRequestID(), resultCode)) {
+    return false;
+  }
+  ParkRequestAndUpdateSession(typed, request.GetSessionValue());
+  return typed.m_flags & BaseRequest::kRequestParked;
+}
+
 bool QuroSessionMgr::RefreshWebSessionIDIfDue() {
   return m_core.client && RefreshIfDue(Welm::Time::Now(), kReplySpacing);
 }

@@ -45,6 +45,8 @@ class QuroSessionMgr : public HubService {
   bool UpdateWebSessionState(const Welm::CSensitiveStringT& carried);
   /// The same for a typed request, which waits for a new id and is then sent again.
   bool ParkRequestAndUpdateSession(BaseRequest& typed, const Welm::CSensitiveStringT& carried);
+  /// The same if the result code of its reply asks for it. False: take the reply as it is.
+  bool ParkForResultCode(BaseRequest& typed, const CHttpRequest& request, int32_t resultCode);
   bool RefreshWebSessionIDIfDue();
 
   void OnIdle(Welm::Time now) override;

@@ -75,9 +75,7 @@ CHttpRequest::CHttpRequest(int32_t type, const Welm::CStringT& url, const Welm::
                            int32_t downloadOption, const Welm::CStringT& guidText,
                            int32_t ignoreProxy, int32_t webSocket)
     : CHttpRequest(type, url, guidText, ignoreProxy, webSocket) {
-  m_info.downloadToFile = true;
-  m_info.localPath = localPath;
-  m_info.downloadOption = downloadOption;
+  CHttpRequest::SetDownload(localPath, downloadOption);
 }
 
 CHttpRequest::~CHttpRequest() = default;

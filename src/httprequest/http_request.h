@@ -194,7 +194,15 @@ class CHttpRequest {
   /// Lifts the cap of 1 MiB.
   virtual void SetNoSizeLimit(int32_t on) { m_info.noSizeLimit = on != 0; }
   virtual void SetNoResponseBodyTrace(int32_t on) { m_info.noBodyInLog = on != 0; }
+  /// The reply goes into that file, as with the second constructor.
+  virtual void SetDownload(const Welm::CStringT& localPath, int32_t downloadOption) {
+    m_info.downloadToFile = true;
+    m_info.localPath = localPath;
+    m_info.downloadOption = downloadOption;
+  }
   virtual int32_t GetDownloadOption() const { return m_info.downloadOption; }
+  /// A large transfer, which goes on where it stopped.
+  virtual void SetResumable() { m_info.isResumable = true; }
   virtual void SetDownloadRange(int64_t offset, int64_t length) {
     m_info.rangeOffset = offset;
     m_info.rangeLength = length;

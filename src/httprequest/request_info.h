@@ -125,6 +125,7 @@ struct HttpRequestInfo {
 
   // A download
   bool downloadToFile = false;
+  bool isResumable = false;  // the transfer library may have it, whatever its type
   Welm::CStringT localPath;
   int32_t downloadOption = 0;  // not 0: another name is found when the target can't be replaced
   int64_t rangeOffset = 0;

@@ -110,7 +110,8 @@ bool CNVHttpRequestRunner::HandOver(CHttpRequest* request, bool forced) {
   const bool takesThisType = m_handOverMode == kLarge || (m_handOverMode == kDownloadsByUrl &&
                                                           request->m_type == kDownloadByUrl);
   const bool chosen = IsChosen(traits, *request);
-  if (!always && !(takesThisType && (chosen || forced))) return false;
+  const bool isWanted = chosen || forced || request->GetRequestInfo().isResumable;
+  if (!always && !(takesThisType && isWanted)) return false;
 
   request->Transfer().PrepareToLeave(m_neighbours.proxies, [] {});
   return request->CreateTransferSession(*m_neighbours.transfers, this,

@@ -50,6 +50,10 @@ Welm::CStringT SegmentOf(const AsGiven& given) {
   return EscapeOthers(given.text, std::string(kInSegment) + '%');
 }
 
+Welm::CStringT QueryValueOf(const AsGiven& given) {
+  return EscapeOthers(given.text, std::string(kInQueryValue) + "%{}[]");
+}
+
 Draft::Draft(CNVWebServiceContext& context, HttpMethod method, const Welm::CStringT& server,
              std::string_view path, int32_t type)
     : m_context(context),
@@ -105,7 +109,11 @@ Draft& Draft::Query(std::string_view name, const Escaped& value) {
 }
 
 Draft& Draft::Query(std::string_view name, const AsGiven& value) {
-  return AddQuery(name, EscapeOthers(value.text, std::string(kInQueryValue) + "%{}"));
+  return AddQuery(name, QueryValueOf(value));
+}
+
+Draft& Draft::VersionQuery() {
+  return Query("cv", Escaped(Welm::GetCurrentVersion()));
 }
 
 Draft& Draft::AddQuery(std::string_view name, std::string_view escaped) {
@@ -149,6 +157,10 @@ Draft& Draft::HeaderLine(const Welm::CStringT& line) {
 Draft& Draft::VersionHeader() {
   AddClientVersionHeader(*m_request);
   return *this;
+}
+
+Draft& Draft::TrackingHeader() {
+  return Header("x-qm-trackingid", m_request->GetRequestID());
 }
 
 Draft& Draft::Bearer(const Welm::CStringT& token) {
@@ -204,6 +216,12 @@ Draft& Draft::ReplyHeaders() {
 Draft& Draft::ReplyOfAnySize() {
   m_request->SetNoSizeLimit(1);
   return *this;
+}
+
+Draft& Draft::ToFile(const Welm::CStringT& path, int32_t option, const ResponseOptions& options) {
+  m_request->SetDownload(path, option);
+  m_request->EnableGzip(options);
+  return RefuseIf(path.empty());
 }
 
 Draft& Draft::EndsWithOwner() {

@@ -46,6 +46,9 @@ struct AsGiven {
 /// For a path that stands inside a body. Empty for a text that can be no segment.
 Welm::CStringT SegmentOf(const AsGiven& given);
 
+/// For a query value that stands inside a form.
+Welm::CStringT QueryValueOf(const AsGiven& given);
+
 class Draft {
  public:
   using ConnectionPolicy = NV_webservice::httprequest::ConnectionPolicy;
@@ -83,6 +86,8 @@ class Draft {
   Draft& Query(std::string_view name, DecimalNumber auto number) {
     return Query(name, std::to_string(number));
   }
+  /// "cv", the version of the client, where a form can't carry it.
+  Draft& VersionQuery();
 
   // The parameters of a form. Empty texts are not sent.
 
@@ -115,6 +120,8 @@ class Draft {
   }
   Draft& HeaderLine(const Welm::CStringT& line);
   Draft& VersionHeader();
+  /// The request's own id, by which servers and their logs know it.
+  Draft& TrackingHeader();
   /// "Authorization: Bearer …", which redirects don't take to other servers.
   Draft& Bearer(const Welm::CStringT& token);
   /// With its value escaped.
@@ -138,6 +145,9 @@ class Draft {
   Draft& Gzip();
   Draft& ReplyHeaders();
   Draft& ReplyOfAnySize();
+  /// The reply goes into that file. `option` not 0: under another name when that can't be replaced.
+  Draft& ToFile(const Welm::CStringT& path, int32_t option,
+                const NV_webservice::httprequest::ResponseOptions& options);
   /// The transfer ends when its owner gives up on the request.
   Draft& EndsWithOwner();
 

@@ -1,0 +1,126 @@
+#include "catalogue/account.h"
+
+#include <request.pb.h>
+#include <response.pb.h>
+
+#include "areas/catalogue/catalogue.h"
+#include "areas/catalogue/kept_body.h"
+#include "records/catalogue_proto.h"
+#include "records/room_info_proto.h"
+#include "requests/draft.h"
+#include "requests/options.h"
+#include "requests/typed_row.h"
+
+namespace {
+
+using com::norvane::webapp::proto::Response;
+
+/// A path alone is one of the web server. Only the product's own servers learn who asks.
+RequestPtr CreateDownloadUrlRequest(CNVWebServiceContext& context, DownloadUrlRequest& r) {
+  Welm::CStringT lower = r.m_url;
+  Welm::welm_astr_lwr(lower);
+  const bool isWhole = lower.starts_with("http://") || lower.starts_with("https://");
+  return (isWhole ? Get(context, r.m_url, "") : Get(context, context.GetWebServerURL(), r.m_url))
+      .Needs(r.m_url)
+      .ToFile(r.m_localPath, 0, {.gzip = 1})
+      .ReplyHeaders()
+      .Policy({.proxyAuthPolicy = 1, .unrestrictedAuth = 1})
+      .Common({.identity = r.m_addsCommonHeaders})
+      .FromLink()
+      .Finish();
+}
+
+void ReadDownload(HubCore& core, DownloadUrlRequest& r, Reply& reply) {
+  constexpr int32_t kSessionExpired = 490;
+  const CNVWebServiceContext::CHttpRequest& request = reply.Request();
+  if (reply.Status() == kSessionExpired && request.GetHeaderFlags() != 0) {
+    core.session.ParkRequestAndUpdateSession(r, request.GetSessionValue());
+  }
+}
+
+// What has happened to a user.
+
+Draft Pull(CNVWebServiceContext& context, const PullRequest& r, std::string_view path) {
+  Draft draft = Post(context, r.m_serverUrl, path);
+  draft.Query("from", r.m_from)
+      .Query("to", r.m_to)
+      .Query("limit", r.m_limit)
+      .Header("user", r.m_user)
+      .EndsWithOwner()
+      .FromLink();
+  return draft;
+}
+
+RequestPtr CreateNotificationPullRequest(CNVWebServiceContext& context,
+                                         NotificationPullRequest& r) {
+  r.m_serverUrl = WithHttps(r.m_serverUrl);
+  return Pull(context, r, "notification/pull/timestamp")
+      .Query("pos_order", r.m_ascending ? "true" : "false")
+      .HeaderLine("Content-Type: application/json")
+      .Finish();
+}
+
+RequestPtr CreateEventPullRequest(CNVWebServiceContext& context, EventPullRequest& r) {
+  return Pull(context, r, "event/pull/timestamp").Finish();
+}
+
+// What the user is known by.
+
+RequestPtr CreateUserBirthdayRequest(CNVWebServiceContext& context, UserBirthdayRequest& r) {
+  return Post(context, context.GetWebServerURL(), "user/birthday")
+      .Version()
+      .Param("birthday", r.m_birthday)
+      .Finish();
+}
+
+RequestPtr CreateCheckVanityUrlRequest(CNVWebServiceContext& context, CheckVanityUrlRequest& r) {
+  return Post(context, WithHttps(r.m_vanityUrl), "check_vanity_url")
+      .Version()
+      .Param("vanity_url", r.m_vanityUrl)
+      .FromLink()
+      .Finish();
+}
+
+void ReadVanityUrl(CheckVanityUrlRequest& r, const Response& reply) {
+  if (reply.has_ssovanityurl()) r.m_matches = r.m_vanityUrl == reply.ssovanityurl();
+  Take(reply.keyvaloptions54(), {{"login_options", r.m_loginOptions}});
+}
+
+template <class Request>
+RequestPtr CreateHumanAvatarRequest(CNVWebServiceContext& context, Request& r) {
+  const bool isNew = std::same_as<Request, SaveHumanAvatarRequest>;
+  const bool isOld = std::same_as<Request, DeleteHumanAvatarRequest>;
+  com::norvane::webapp::proto::HumanAvatarPersonal avatar;
+  FromDataToProto(r.m_avatar, avatar);
+  return Post(context, context.GetWebServerURL(), "profile/human_avatar")
+      .Path(isNew   ? "save"
+            : isOld ? "delete"
+                    : "update")
+      .Proto(avatar)
+      .Finish();
+}
+
+RequestPtr CreateIssuePermissionForClientRequest(CNVWebServiceContext& context,
+                                                 IssuePermissionForClientRequest&) {
+  return Post(context, context.GetWebServerURL(), "user/issue_permission_for_client").Finish();
+}
+
+void ReadPermission(IssuePermissionForClientRequest& r, const Response& reply) {
+  FromProtoToData(reply.pelkawebtoken(), r.m_permission);
+}
+
+constexpr TypedRow kRows[] = {
+    Row<CreateDownloadUrlRequest>(10, FromReply<ReadDownload>),
+    Row<CreateNotificationPullRequest>(75, FromReply<KeepBody<&PullRequest::m_reply>>),
+    Row<CreateEventPullRequest>(76, FromReply<KeepBody<&PullRequest::m_reply>>),
+    Row<CreateUserBirthdayRequest>(205),
+    Row<CreateCheckVanityUrlRequest>(210, FromMessage<ReadVanityUrl>),
+    Row<CreateHumanAvatarRequest<SaveHumanAvatarRequest>>(244),
+    Row<CreateHumanAvatarRequest<DeleteHumanAvatarRequest>>(245),
+    Row<CreateHumanAvatarRequest<UpdateHumanAvatarRequest>>(246),
+    Row<CreateIssuePermissionForClientRequest>(247, FromMessage<ReadPermission>),
+};
+
+}  // namespace
+
+const std::span<const TypedRow> g_accountRequests = kRows;

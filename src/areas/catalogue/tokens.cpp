@@ -1,0 +1,253 @@
+#include "catalogue/tokens.h"
+
+#include <response.pb.h>
+
+#include "areas/catalogue/catalogue.h"
+#include "core/key_service.h"
+#include "platform/json.h"
+#include "records/catalogue_proto.h"
+#include "requests/draft.h"
+#include "requests/typed_row.h"
+
+namespace {
+
+using com::norvane::webapp::proto::Response;
+
+RequestPtr CreateGetClassificationsRequest(HubCore& core, GetClassificationsRequest&) {
+  return Get(core.context, core.context.GetWebServerURL(0, 102, core.useStoredServerURL),
+             "im/account/getAccountClassifications")
+      .Finish();
+}
+
+void ReadClassifications(GetClassificationsRequest& r, const Response& reply) {
+  if (reply.has_classifications()) FromProtoToData(reply.classifications(), r.m_classifications);
+}
+
+// Services of others, which must not learn who asks.
+
+RequestPtr AskForToken(CNVWebServiceContext& context, const Welm::CStringT& endpoint,
+                       const std::string& form) {
+  return Post(context, endpoint, "")
+      .Body(form, NV_webservice::httprequest::kUrlEncoded)
+      .NoCommonHeaders()
+      .Finish();
+}
+
+RequestPtr CreateOAuthAuthorizationCodeRequest(CNVWebServiceContext& context,
+                                               OAuthAuthorizationCodeRequest& r) {
+  if (r.m_clientId.empty() || r.m_codeVerifier.IsEmpty() || r.m_code.IsEmpty()) return nullptr;
+  return AskForToken(context, r.m_tokenEndpoint,
+                     "grant_type=authorization_code&code_verifier=" +
+                         QueryValueOf(AsGiven(r.m_codeVerifier.View())) +
+                         "&client_id=" + QueryValueOf(AsGiven(r.m_clientId)) +
+                         "&code=" + QueryValueOf(AsGiven(r.m_code.View())) +
+                         "&redirect_uri=" + QueryValueOf(AsGiven(r.m_redirectUri)));
+}
+
+void ReadToken(const Json::Value& reply, OAuthToken& token, Welm::CSensitiveStringT& refreshToken) {
+  Welm::Take(reply, {{"access_token", token.m_accessToken},
+                     {"expires_in", token.m_expiresIn},
+                     {"token_type", token.m_tokenType},
+                     {"refresh_token", refreshToken},
+                     {"id_token", token.m_idToken}});
+}
+
+template <class Request>
+void ReadOAuthToken(Request& r, const Json::Value& reply) {
+  ReadToken(reply, r.m_token, r.m_refreshToken);
+}
+
+RequestPtr CreateOAuthRefreshTokenRequest(CNVWebServiceContext& context,
+                                          OAuthRefreshTokenRequest& r) {
+  if (r.m_clientId.empty() || r.m_refreshToken.IsEmpty()) return nullptr;
+  return AskForToken(context, r.m_tokenEndpoint,
+                     "grant_type=refresh_token&client_id=" + QueryValueOf(AsGiven(r.m_clientId)) +
+                         "&refresh_token=" + QueryValueOf(AsGiven(r.m_refreshToken.View())));
+}
+
+RequestPtr CreateE2EKmsRefreshTokenRequest(CNVWebServiceContext& context,
+                                           E2EKmsRefreshTokenRequest& r) {
+  Json::Value body;
+  body["token"] = r.m_refreshToken.Reveal();
+  body["type"] = "kms";
+  return Post(context, WithHttps(r.m_keyServiceUrl), "token")
+      .Needs(r.m_refreshToken)
+      .Json(body)
+      .EndsWithOwner()
+      .Finish();
+}
+
+void ReadKeyServiceToken(E2EKmsRefreshTokenRequest& r, const Json::Value& reply) {
+  Json::Value data;
+  Welm::CSensitiveStringT token, refreshToken;
+  Welm::Take(reply, {{"data", data}});
+  Welm::Take(data, {{"token", token}, {"refreshToken", refreshToken}});
+  const bool isWhole =
+      data.isObject() && data["token"].isString() && data["refreshToken"].isString();
+  if (!isWhole) return;
+  r.m_newToken = token;
+  r.m_newRefreshToken = refreshToken;
+}
+
+// Tokens of mailboxes.
+
+template <class Request>
+RequestPtr CreateEwsTokenRequest(CNVWebServiceContext& context, Request&) {
+  return Post(context, context.GetWebServerURL(), "ews_token/get").Version().Finish();
+}
+
+/// The server may want another session id first.
+template <class Request>
+void ReadEwsToken(HubCore& core, Request& r, Reply& reply) {
+  ReadResult(core, r, reply);
+  if (core.session.ParkForResultCode(r, reply.Request(), r.m_result)) return;
+  if (r.m_result == 0 && reply.Message()->has_profile()) {
+    FromProtoToData(reply.Message()->profile(), r.m_token);
+  }
+}
+
+// Small questions.
+
+RequestPtr CreateSetProfileInfoRequest(CNVWebServiceContext& context, SetProfileInfoRequest& r) {
+  return Post(context, context.GetWebServerURL(), "profile/first/update")
+      .Query("displayName", Escaped(r.m_displayName))
+      .Query("jobTitle", Escaped(r.m_jobTitle))
+      .Query("timezone", Escaped(r.m_timeZone))
+      .Version()
+      .Finish();
+}
+
+RequestPtr CreateQeConfigsRequest(CNVWebServiceContext& context, QeConfigsRequest& r) {
+  return Post(context, context.GetWebServerURL(), "conf/qe/configs")
+      .Param("ein", r.m_ein)
+      .EndsWithOwner()
+      .Finish();
+}
+
+/// A reply that names neither server is its status, also when that is a success.
+void ReadQeConfigs(QeConfigsRequest& r, Reply& reply) {
+  if (reply.HasFailed() || reply.Status() <= 0) return;
+  r.m_result = reply.Status();
+  if (reply.Status() != 200 || reply.Body().empty()) return;
+  const Response* const message = reply.Message();
+  if (!message) {
+    r.m_result = kUnusableJson;
+    return;
+  }
+  const auto& domains = message->serverdomain();
+  FromProtoToData(domains, r.m_domains);
+  if (domains.has_onqurodomain() || domains.has_file()) r.m_result = 0;
+}
+
+RequestPtr CreateQueryMsgBscInfoRequest(CNVWebServiceContext& context, QueryMsgBscInfoRequest& r) {
+  return Post(context, context.GetWebServerURL(), "im/queryMsgBscInfo")
+      .VersionQuery()
+      .Query("tc_feature_bits", r.m_tcFeatureBits)
+      .Query("mc_feature_bits", r.m_mcFeatureBits)
+      .Query("stat", r.m_stat)
+      .EndsWithOwner()
+      .Finish();
+}
+
+/// Errors are told in the body, too.
+void KeepMessageInfo(QueryMsgBscInfoRequest& r, Reply& reply) {
+  if (reply.Body().empty()) {
+    if (r.m_result == 0) r.m_result = kUnusableJson;
+  } else if (reply.Json()) {
+    r.m_reply = reply.Body();
+    r.m_result = 0;
+  } else {
+    r.m_result = kUnusableJson;
+  }
+}
+
+RequestPtr CreateSaveBoRequest(CNVWebServiceContext& context, SaveBoRequest& r) {
+  return Post(context, context.GetNWSWebServerURL(r.m_typedRequestId), "conf/savebo")
+      .Param("boInfo", r.m_breakoutRooms)
+      .Param("groupName", r.m_groupName)
+      .Param("tk", r.m_token)
+      .Param("applyAll", int32_t(r.m_applyToAll))
+      .Finish();
+}
+
+void ReadSavedBo(SaveBoRequest& r, const Json::Value& reply) {
+  if (!reply.isObject() || !reply.isMember("status")) return;
+  if (reply["status"] == Json::Value(true)) {
+    r.m_errorCode = 0;
+  } else {
+    Welm::Take(reply, {{"errorCode", r.m_errorCode}, {"errorMessage", r.m_errorMessage}});
+  }
+}
+
+RequestPtr CreateTextApiRequest(CNVWebServiceContext& context, TextApiRequest& r) {
+  Json::Value body;
+  body["src"] = r.m_source;
+  body["dst"] = r.m_destination;
+  body["text"] = r.m_text;
+  Draft draft = Post(context, context.GetMailServerURL(), "api/1.0/text");
+  if (context.m_memos) {
+    const Welm::CSensitiveStringT& session = (*context.m_memos)[kWebSessionMemo].m_value;
+    if (!session.IsEmpty()) draft.Bearer(session.Reveal());
+  }
+  return draft.TrackingHeader()
+      .Header("X-Quro-Session", r.m_session)
+      .Json(body)
+      .EndsWithOwner()
+      .Finish();
+}
+
+/// Errors are told in the body, too.
+void ReadText(TextApiRequest& r, Reply& reply) {
+  if (reply.Body().empty()) {
+    if (r.m_result == 0) r.m_result = kUnusableJson;
+  } else if (const Json::Value* const json = reply.Json()) {
+    Welm::Take(*json, {{"text", r.m_text},
+                       {"code", r.m_code},
+                       {"reason", r.m_reason},
+                       {"src", r.m_source},
+                       {"dst", r.m_destination}});
+    r.m_result = 0;
+  } else {
+    r.m_code = reply.Status();
+    r.m_result = kUnusableJson;
+  }
+}
+
+/// With a token of its own the app's service needs nothing else of the user.
+RequestPtr CreateAppMeshRequest(CNVWebServiceContext& context, AppMeshRequest& r) {
+  Draft draft = Post(context, r.m_baseUrl, "app/mesh");
+  draft.Needs(r.m_body).Body(r.m_body, NV_webservice::httprequest::kJson).EndsWithOwner();
+  for (const auto& [name, value] : r.m_headers) draft.HeaderLine(name + ":" + value);
+  if (r.m_bearerToken.IsEmpty()) return draft.FromLink().Finish();
+  if (!r.m_clusterId.empty()) draft.HeaderLine("x-qm-cluster-id:" + r.m_clusterId);
+  return draft.Bearer(r.m_bearerToken.Reveal()).NoCommonHeaders().Finish();
+}
+
+void KeepMeshReply(AppMeshRequest& r, Reply& reply) {
+  if (r.m_result != 0 || reply.Body().empty()) {
+    r.m_result = kUnusableJson;
+  } else {
+    r.m_reply = reply.Body();
+  }
+}
+
+constexpr TypedRow kRows[] = {
+    Row<CreateGetClassificationsRequest>(41, FromMessage<ReadClassifications>),
+    Row<CreateOAuthAuthorizationCodeRequest>(
+        58, FillFromJson<ReadOAuthToken<OAuthAuthorizationCodeRequest>>),
+    Row<CreateOAuthRefreshTokenRequest>(59, FillFromJson<ReadOAuthToken<OAuthRefreshTokenRequest>>),
+    Row<CreateSetProfileInfoRequest>(79),
+    Row<CreateQeConfigsRequest>(86, FromReply<ReadQeConfigs>),
+    Row<CreateQueryMsgBscInfoRequest>(87, FromReply<KeepMessageInfo>),
+    Row<CreateEwsTokenRequest<ExchangeTokenRequest>>(101,
+                                                     FromReply<ReadEwsToken<ExchangeTokenRequest>>),
+    Row<CreateE2EKmsRefreshTokenRequest>(108, FillFromJson<ReadKeyServiceToken>),
+    Row<CreateEwsTokenRequest<EwsTokenRequest>>(149, FromReply<ReadEwsToken<EwsTokenRequest>>),
+    Row<CreateSaveBoRequest>(237, FillFromJson<ReadSavedBo>),
+    Row<CreateTextApiRequest>(4201, FromReply<ReadText>),
+    Row<CreateAppMeshRequest>(11101, FromReply<KeepMeshReply>),
+};
+
+}  // namespace
+
+const std::span<const TypedRow> g_tokenRequests = kRows;
