@@ -1,12 +1,14 @@
 // The monitor log and the sampling of telemetry, as the host reaches them.
 #pragma once
 
+#include "areas/catalogue/log_uploads.h"
 #include "qWebService/monitor_logs.h"
 #include "web_service_api.h"
 
 class MonitorLogApi : public virtual INVWebServiceAPI {
  public:
-  explicit MonitorLogApi(HubCore& core) : m_core(core), m_monitorLogs(core) {}
+  explicit MonitorLogApi(HubCore& core)
+      : m_core(core), m_uploads(core), m_monitorLogs(core, &m_uploads) {}
 
   NV_webservice::IMonitorLogService* GetMonitorLogChannel1() override;
   NV_webservice::IMonitorLogService* GetMonitorLogChannel2() override;
@@ -28,5 +30,6 @@ class MonitorLogApi : public virtual INVWebServiceAPI {
 
  private:
   HubCore& m_core;
+  LogUploads m_uploads;
   MonitorLogs m_monitorLogs;
 };
