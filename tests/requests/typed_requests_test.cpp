@@ -79,7 +79,7 @@ TEST_F(TypedRequestsTest, GetTheResultOfTheServer) {
   Answer(r, 200, Bytes(good));
   EXPECT_EQ(r.m_result, 0);
   ASSERT_EQ(r.m_invitees.size(), 1u);
-  EXPECT_EQ(r.m_invitees[0].m_displayName, "Ann");
+  EXPECT_EQ(r.m_invitees[0].displayName, "Ann");
 
   good.set_result(3001);
   Answer(r, 200, Bytes(good));
@@ -97,7 +97,7 @@ TEST_F(TypedRequestsTest, ReadJsonByTheRulesOfTheirRows) {
   r.m_baseUrl = "https://lobby.example";
   Answer(r, 500, R"({"lobbyWindowToken":"t","refreshTime":5})");
   EXPECT_EQ(r.m_result, 0);
-  EXPECT_EQ(r.m_newLobbyWindowToken.Reveal(), "t");
+  EXPECT_EQ(r.m_newWindowToken.Reveal(), "t");
   EXPECT_EQ(r.m_refreshTime, 5);
   Answer(r, 200, "{}");
   EXPECT_EQ(r.m_result, 5002);
