@@ -195,6 +195,7 @@ RequestPtr CreateLobbyRefreshTokenRequest(CNVWebServiceContext& context,
 
 int32_t ReadLobbyToken(LobbyRefreshTokenRequest& r, const Json::Value& reply) {
   Json::Value extension;
+  r.m_newWindowToken.Clear();
   Welm::Take(reply, {{"lobbyWindowToken", r.m_newWindowToken},
                      {"refreshTime", r.m_refreshTime},
                      {"error", r.m_error},
@@ -216,6 +217,7 @@ RequestPtr CreateFileAccessTokenRequest(CNVWebServiceContext& context, FileAcces
 }
 
 int32_t ReadFileAccessToken(FileAccessTokenRequest& r, const Json::Value& reply) {
+  r.m_accessToken.Clear();
   Welm::Take(reply,
              {{"fileId", r.m_fileId}, {"accessToken", r.m_accessToken}, {"source", r.m_source}});
   return r.m_accessToken.IsEmpty() ? kUnusableJson : 0;
