@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <sstream>
 
+#include "catalogue/meeting.h"
 #include "core/hub_core.h"
 #include "crypto/encodings.h"
 #include "host/tour.h"
@@ -67,10 +68,29 @@ void SendWordedRequest(Tour& tour) {
                std::to_string(reply.status_code()) + "\n" + reply.body());
 }
 
+struct Invitees : ConfInviteesRequest {
+  void OnRequestDone() override { isDone = true; }
+  bool isDone = false;
+};
+
+/// The host fills a record, and finds the answer in the same record.
+void SendRecord(Tour& tour) {
+  Invitees request;
+  request.m_meetingNumber = "123";
+  Require(tour.api.SendTypedRequest(&request, 1), "the request for invitees was refused");
+  Require(tour.module.TickUntil([&] { return request.isDone; }), "no reply about invitees");
+  std::string names;
+  for (const MeetingInviteeItem& invitee : request.m_invitees) names += " " + invitee.displayName;
+  Require(request.m_result == 0 && !names.empty(), "no invitees");
+  printf("invitees of meeting %s, result %d:%s\n", request.m_meetingNumber.c_str(),
+         request.m_result, names.c_str());
+}
+
 }  // namespace
 
 void ShowRequests(Tour& tour) {
   if (tour.service.empty()) return;
+  SendRecord(tour);
   SendRawRequest(tour);
   SendOwnRequest(tour);
   SendWordedRequest(tour);

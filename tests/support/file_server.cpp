@@ -6,6 +6,7 @@
 
 #include <chrono>
 #include <csignal>
+#include <filesystem>
 #include <fstream>
 #include <stdexcept>
 #include <thread>
@@ -47,6 +48,14 @@ std::string Settings(const std::string& own, const std::string& files, int tls_p
          "    root " +
          files +
          ";\n"
+         "    client_max_body_size 0;\n"
+         "    location /keep/ {\n"
+         "      client_body_in_file_only on;\n"
+         "      proxy_pass http://127.0.0.1:" +
+         std::to_string(clear_port) +
+         "/kept;\n"
+         "    }\n"
+         "    location /kept { add_header Quro-File-ID kept; return 200; }\n"
          "  }\n"
          "}\n";
 }
@@ -71,6 +80,16 @@ FileServer::FileServer() : m_tls_port(FreePort()), m_clear_port(FreePort()) {
 FileServer::~FileServer() {
   kill(m_process, SIGTERM);
   waitpid(m_process, nullptr, 0);
+}
+
+std::string FileServer::Kept() const {
+  namespace fs = std::filesystem;
+  fs::directory_entry last;
+  for (const auto& file : fs::directory_iterator(m_own / "1")) {
+    if (!last.exists() || last.last_write_time() < file.last_write_time()) last = file;
+  }
+  std::ifstream body(last.path(), std::ios::binary);
+  return {std::istreambuf_iterator<char>(body), {}};
 }
 
 std::string FileServer::Url(const std::string& name, bool tls) const {

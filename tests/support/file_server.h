@@ -16,6 +16,10 @@ class FileServer {
   /// way.
   const TempFolder& Files() const { return m_files; }
 
+  /// The body of the last request to anything below "keep/", as it came. Such requests are answered
+  /// with "Quro-File-ID: kept".
+  std::string Kept() const;
+
   /// "https://127.0.0.1:<port>/<name>", or the same in the clear.
   std::string Url(const std::string& name, bool tls = true) const;
 

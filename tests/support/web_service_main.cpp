@@ -1,15 +1,15 @@
 // The web service as a program of its own, for benchmarks and examples:
 //   web_service [BYTES]
 // It prints its port and the file with the certificate that its clients must trust. "/echo" answers
-// with the request as received, every other path with so many bytes (1024). It ends with whoever
-// started it.
+// with the request as received, the paths of the host's tour with what its areas expect, and every
+// other one with so many bytes (1024). It ends with whoever started it.
 #include <signal.h>
 #include <sys/prctl.h>
 
 #include <cstdio>
 #include <cstdlib>
 
-#include "tests/support/web_service.h"
+#include "tests/support/tour/script.h"
 
 int main(int count, char** arguments) {
   prctl(PR_SET_PDEATHSIG, SIGTERM);
@@ -29,6 +29,7 @@ int main(int count, char** arguments) {
     return ScriptedReply{.headers = {"Content-Type: text/plain"},
                          .body = text + "\n" + request.body};
   });
+  TourScript::WriteAll(service);
   printf("%d\n%s\n", service.Port(), getenv("SSL_CERT_FILE"));
   fflush(stdout);
 
