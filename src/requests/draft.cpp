@@ -6,6 +6,7 @@
 #include "httprequest/url_parts.h"
 #include "platform/json.h"
 #include "platform/machine.h"
+#include "requests/private_texts.h"
 #include "serialize/message_buffer.h"
 
 using namespace NV_webservice::httprequest;
@@ -132,6 +133,11 @@ Draft& Draft::Version() {
   return *this;
 }
 
+Draft& Draft::Secret(const char* name, Welm::CSensitiveStringT secret) {
+  m_secrets.emplace_back(name, std::move(secret));
+  return *this;
+}
+
 Draft& Draft::Json(const ::Json::Value& json) {
   return Body(Welm::WriteJson(json), kJson);
 }
@@ -234,5 +240,8 @@ RequestPtr Draft::Finish() {
   m_request->SetURL(m_url);
   if (m_isFromLink && !m_context.MayKnowUser(m_url)) m_common.identity = false;
   if (m_hasCommonHeaders && !m_context.AddCommonHeaders(*m_request, m_common)) return nullptr;
+  for (const auto& [name, secret] : m_secrets) {
+    m_request->AddParam(name, Seal(secret.View(), m_request->GetSessionKey()));
+  }
   return std::move(m_request);
 }

@@ -16,6 +16,8 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <utility>
+#include <vector>
 
 #include "core/context.h"
 #include "core/typed_requests.h"
@@ -105,6 +107,8 @@ class Draft {
   }
   /// "cv", the version of the client.
   Draft& Version();
+  /// Sealed under the session key that the common headers bring.
+  Draft& Secret(const char* name, Welm::CSensitiveStringT secret);
 
   // Any other body. An empty one is none.
 
@@ -160,6 +164,7 @@ class Draft {
   CNVWebServiceContext& m_context;
   Welm::CStringT m_url;
   RequestPtr m_request;
+  std::vector<std::pair<const char*, Welm::CSensitiveStringT>> m_secrets;
   HeaderChoice m_common;
   bool m_hasCommonHeaders = true;
   bool m_isFromLink = false;
