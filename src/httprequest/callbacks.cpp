@@ -58,12 +58,18 @@ int CNVCUrlRequest::OnProgress(void* request, curl_off_t downTotal, curl_off_t d
   auto* self = static_cast<CNVCUrlRequest*>(request);
   const bool downloads = (downTotal > 0 && down > 0) || self->m_info.response.progressWithoutSize;
   const bool uploads = upTotal > 0 && up > 0;
-  if (downloads || uploads) {
-    self->m_progressTotal = double(downloads ? downTotal : upTotal);
-    self->m_progressNow = double(downloads ? down : up);
-    self->m_progressed = true;
+  if (downloads) {
+    self->NoteProgress(downTotal, down);
+  } else if (uploads) {
+    self->NoteProgress(upTotal, up);
   }
   return self->m_closeWished;  // matters only to a caller that waits: the worker ends it itself
+}
+
+void CNVCUrlRequest::NoteProgress(int64_t total, int64_t now) {
+  m_progressTotal = double(total);
+  m_progressNow = double(now);
+  m_progressed = true;
 }
 
 int CNVCUrlRequest::BeforeSending(void* request, char*, char*, int, int localPort) {
@@ -87,8 +93,7 @@ int CNVCUrlRequest::BeforeSending(void* request, char*, char*, int, int localPor
 bool CNVCUrlRequest::MayLeave(int localPort) {
   long status = 0;
   curl_easy_getinfo(m_handle.get(), CURLINFO_RESPONSE_CODE, &status);
-  // The transfer library sends parts of a file by the same request.
-  const bool isRepeated = m_departures > 0 && status == 0 && !m_handedOver;
+  const bool isRepeated = m_departures > 0 && status == 0;
   // A peer that resets the connection doesn't tell any more what it has received. It does when only
   // our farewell came too late.
   const std::string_view error = m_errorText;
@@ -103,9 +108,10 @@ bool CNVCUrlRequest::MayLeave(int localPort) {
   return true;
 }
 
-/// Whether it does no harm when a server performs the request twice.
+/// Whether it does no harm when a server performs the request twice. The transfer library asks for
+/// parts of a file, and sends parts that replace each other.
 bool CNVCUrlRequest::MayBeRepeated() const {
-  return m_info.method != kPost && m_info.method != kPatch;
+  return m_handedOver || (m_info.method != kPost && m_info.method != kPatch);
 }
 
 /// Where a redirect has led the request; empty when there was none.

@@ -103,7 +103,9 @@ void CNVCUrlRequest::AfterEmitRequest(CURLcode result) {
 int32_t CNVCUrlRequest::JudgeStatus() const {
   if (m_closeWished) return 0;
   const long status = Info<long>(m_handle.get(), CURLINFO_RESPONSE_CODE);
-  if (m_reply.curlCode == CURLE_OK) return m_handedOver ? 200 : int32_t(status);
+  // A file that came in parts ends with 206, or needed no request at all.
+  const bool isWhole = m_handedOver && (status == 0 || status / 100 == 2);
+  if (m_reply.curlCode == CURLE_OK) return isWhole ? 200 : int32_t(status);
 
   const bool brokeOff = status / 100 == 2;
   if (brokeOff && (m_handedOver || !m_info.downloadToFile)) return -1;
@@ -149,6 +151,16 @@ void CNVCUrlRequest::ReadTimes() {
     statistics.*size.field = double(Info<curl_off_t>(handle, size.info));
   }
   statistics.valid = 1;
+}
+
+void CNVCUrlRequest::SetWholeSize(int64_t size) {
+  TransferStatistics_s& statistics = m_reply.statistics;
+  if (m_info.downloadToFile) {
+    statistics.downloadSize = statistics.downloadContentLength = double(size);
+  } else {
+    statistics.uploadSize = statistics.uploadContentLength = double(size);
+    m_reply.uploadedBytes = size;
+  }
 }
 
 void CNVCUrlRequest::JudgeProxy() {

@@ -103,12 +103,16 @@ class CNVCUrlRequest {
   /// Describes the transfer to the library that performs it from now on, partly with handles of its
   /// own. They call back here.
   commuter::commuter_session_params HandOver(int32_t flags);
-  bool IsHandedOver() const { return m_handedOver; }
+  void Lend() { m_atLibrary = true; }
+  bool IsAtLibrary() const { return m_atLibrary; }
   /// The library refused: the engine performs the transfer after all.
-  void TakeBack() {
-    m_handedOver = false;
-    m_body.reset();
-  }
+  void TakeBack();
+  /// For the current attempt only.
+  void AddHeaderLines(const std::vector<std::string>& lines);
+  /// Goes the same way as the first one.
+  void JoinAsSecondStream(const CNVCUrlRequest& first);
+  /// What became of the file as a whole, of which each request moved a part.
+  void SetWholeSize(int64_t size);
 
   // Any thread.
 
@@ -136,6 +140,7 @@ class CNVCUrlRequest {
                                     void* request);
   static int OnProgress(void* request, curl_off_t downTotal, curl_off_t down, curl_off_t upTotal,
                         curl_off_t up);
+  void NoteProgress(int64_t total, int64_t now);
   static int BeforeSending(void* request, char* peer, char* local, int peerPort, int localPort);
 
  private:
@@ -184,7 +189,8 @@ class CNVCUrlRequest {
   std::unique_ptr<WebSocketTransport> m_webSocket;
   HttpReply m_reply;
   int m_attempts = 0;
-  bool m_handedOver = false;
+  bool m_atLibrary = false;
+  bool m_handedOver = false;  // there, and it moves a file in parts: the body isn't the engine's
   bool m_callerWaits = false;
   int m_departures = 0;        // in the current attempt, how often the request began to leave
   int m_leftFrom = 0;          // the local port of its last connection

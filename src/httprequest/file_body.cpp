@@ -4,15 +4,9 @@
 #include <fcntl.h>
 
 #include <cerrno>
-#include <mutex>
-#include <set>
 
-#include "crypto/core/hashes.h"
-#include "httprequest/gunzip_file.h"
-#include "httprequest/mime_types.h"
 #include "httprequest/request_info.h"
 #include "platform/log.h"
-#include "platform/time.h"
 
 namespace NV_webservice::httprequest {
 namespace {
@@ -25,57 +19,6 @@ bool SyncFile(const std::string& path) {
   return file && file.Sync();
 }
 
-bool Copy(const std::string& from, const std::string& to) {
-  Welm::File source(from, O_RDONLY);
-  Welm::FileReplacement copy(to, kMode);
-  if (!source || !copy) return false;
-  std::string block(kBlock, 0);
-  ssize_t length;
-  while ((length = source.Read(block.data(), block.size())) > 0) {
-    if (!copy.Write({block.data(), size_t(length)})) return false;
-  }
-  return length == 0 && copy.Finish();
-}
-
-/// From one file system to another, the file is copied beside its target first.
-bool Move(const std::string& from, const std::string& to) {
-  if (Welm::Files().Rename(from, to)) return Welm::Files().SyncFolder(Welm::FolderOf(to));
-  return errno == EXDEV && Copy(from, to) && Welm::Files().Remove(from);
-}
-
-/// "report.pdf" becomes "report(20261219_153045).pdf".
-Welm::CStringT WithTimeStamp(const Welm::CStringT& path) {
-  Welm::Time::Exploded now;
-  Welm::Time::Now().Explode(true, now);
-  Welm::CStringT stamp;
-  stamp.Format("(%04d%02d%02d_%02d%02d%02d)", now.year, now.month, now.day_of_month, now.hour,
-               now.minute, now.second);
-  const Welm::CStringT extension = Welm::CFileName(path).GetExtension(true);
-  return path.substr(0, path.size() - extension.size()) + stamp + extension;
-}
-
-/// The names under which downloads grow at this moment. Two downloads to one place, as after a
-/// double click, would else write into one file.
-class GrowingFiles {
- public:
-  std::string TakeName(const std::string& target) {
-    const std::lock_guard lock(m_lock);
-    std::string name = target + ".qmdownload";
-    for (int i = 2; !m_names.insert(name).second; ++i) {
-      name = target + "." + std::to_string(i) + ".qmdownload";
-    }
-    return name;
-  }
-  void GiveBack(const std::string& name) {
-    const std::lock_guard lock(m_lock);
-    m_names.erase(name);
-  }
-
- private:
-  std::mutex m_lock;
-  std::set<std::string> m_names;
-} growingFiles;
-
 bool IsWhole(const BodyEnd& end, const HttpReply& reply) {
   return end.succeeded && reply.curlCode == CURLE_OK &&
          (end.announced < 0 || end.announced == end.received);
@@ -84,11 +27,7 @@ bool IsWhole(const BodyEnd& end, const HttpReply& reply) {
 }  // namespace
 
 FileBody::FileBody(const HttpRequestInfo& info)
-    : m_info(info), m_temporary(growingFiles.TakeName(info.localPath)), m_target(info.localPath) {}
-
-FileBody::~FileBody() {
-  growingFiles.GiveBack(m_temporary);
-}
+    : m_info(info), m_name(info.localPath), m_target(info.localPath) {}
 
 bool FileBody::Restart() {
   m_block.clear();
@@ -101,7 +40,7 @@ bool FileBody::Restart() {
 }
 
 bool FileBody::Begin() {
-  if (!m_file) m_file = Welm::File(m_temporary, O_WRONLY | O_CREAT | O_TRUNC, kMode);
+  if (!m_file) m_file = Welm::File(m_name.Path(), O_WRONLY | O_CREAT | O_TRUNC, kMode);
   return m_file && m_file.Truncate(0) && m_file.Seek(0, SEEK_SET) == 0;
 }
 
@@ -132,38 +71,15 @@ void FileBody::Finish(const BodyEnd& end, HttpReply& reply) {
     return Discard();
   }
 
-  reply.downloadComplete = PutInPlace(end, reply);
+  reply.downloadComplete = PutInPlace(m_name.Path(), m_target, m_info, end, reply);
   if (reply.downloadComplete) return;
   reply.curlCode = CURLE_WRITE_ERROR;
   Welm::Log(Welm::LogLevel::Info, "[FileBody] failed to move file into place, OS errno: ", errno);
 }
 
-bool FileBody::PutInPlace(const BodyEnd& end, HttpReply& reply) {
-  if (m_info.response.gzip && end.contentEncoding == "gzip" && !GunzipFile(m_temporary)) {
-    return false;
-  }
-  if (m_info.response.sha256) {
-    std::string digest;
-    if (crypto::Sha256File(m_temporary, digest)) reply.downloadSha256 = crypto::ToHex(digest);
-  }
-  if (m_info.response.extensionFromContentType) {
-    m_target += ExtensionForMimeType(end.contentType.substr(0, end.contentType.find(';')));
-  }
-  const bool moved = MoveToTarget();
-  reply.localPath = m_target;
-  return moved;
-}
-
-bool FileBody::MoveToTarget() {
-  if (Move(m_temporary, m_target)) return true;
-  if (!m_info.downloadOption) return false;
-  m_target = WithTimeStamp(m_target);
-  return Move(m_temporary, m_target);
-}
-
 void FileBody::Discard() {
   if (m_info.response.keepPartialFile) return;
-  if (Welm::welm_safe_path(m_temporary)) Welm::Files().Remove(m_temporary);
+  if (Welm::welm_safe_path(m_name.Path())) Welm::Files().Remove(m_name.Path());
 }
 
 DecryptedFileBody::DecryptedFileBody(const HttpRequestInfo& info) : FileBody(info) {
@@ -175,7 +91,7 @@ bool DecryptedFileBody::Begin() {
   const HttpFormItem& item = m_info.formItems.front();
   m_stream = std::make_unique<crypto::WelmDecFileStream>();
   return m_stream->InitWith(Welm::EncryptAlg(item.algorithm), item.key, item.iv, item.blockSize,
-                            m_temporary);
+                            m_name.Path());
 }
 
 bool DecryptedFileBody::Put(std::string_view bytes) {
@@ -183,7 +99,7 @@ bool DecryptedFileBody::Put(std::string_view bytes) {
 }
 
 bool DecryptedFileBody::End() {
-  return m_stream->Finish() && SyncFile(m_temporary);
+  return m_stream->Finish() && SyncFile(m_name.Path());
 }
 
 }  // namespace NV_webservice::httprequest

@@ -4,6 +4,7 @@
 
 #include "crypto/core/file_streams.h"
 #include "httprequest/body_sink.h"
+#include "httprequest/growing_file.h"
 #include "platform/files.h"
 
 namespace NV_webservice::httprequest {
@@ -11,7 +12,6 @@ namespace NV_webservice::httprequest {
 class FileBody : public BodySink {
  public:
   explicit FileBody(const HttpRequestInfo& info);
-  ~FileBody() override;
 
   bool Restart() final;
   bool Write(const char* bytes, size_t length) final;
@@ -26,12 +26,10 @@ class FileBody : public BodySink {
   virtual bool End();
 
   const HttpRequestInfo& m_info;
-  const std::string m_temporary;
+  const GrowingName m_name;
   Welm::CStringT m_target;
 
  private:
-  bool PutInPlace(const BodyEnd& end, HttpReply& reply);
-  bool MoveToTarget();
   /// What came is of no use, unless the request wants partial files.
   void Discard();
 

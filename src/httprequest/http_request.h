@@ -207,7 +207,9 @@ class CHttpRequest {
     m_info.rangeOffset = offset;
     m_info.rangeLength = length;
   }
-  virtual void SetBufferSink(IBufferSink* sink) { m_info.bufferSink = sink; }
+  virtual void SetBufferSink(std::shared_ptr<IBufferSink> sink) {
+    m_info.bufferSink = std::move(sink);
+  }
   /// Bytes per second of a transfer that the transfer library performs.
   virtual void SetTransferSessionOption(int32_t limit) { m_info.speedLimit = limit; }
 
@@ -307,6 +309,8 @@ class CHttpRequest {
   virtual bool CreateTransferSession(commuter::ITransferLibrary& library,
                                      commuter::commuter_sink_t* sink, int32_t flags,
                                      const Welm::CStringT& keyText);
+  /// A request that loads or sends other parts of the same file, the same way.
+  std::unique_ptr<CHttpRequest> MakeSecondStream() const;
 
   virtual bool ShouldStopRetry() const;
   virtual bool IsProxyAuthNeeded() const;

@@ -130,7 +130,7 @@ struct HttpRequestInfo {
   int32_t downloadOption = 0;  // not 0: another name is found when the target can't be replaced
   int64_t rangeOffset = 0;
   int64_t rangeLength = 0;
-  IBufferSink* bufferSink = nullptr;
+  std::shared_ptr<IBufferSink> bufferSink;
 
   // A WebSocket
   bool webSocket = false;

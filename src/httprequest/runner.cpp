@@ -9,7 +9,6 @@
 #include "httprequest/transfer_log.h"
 #include "httprequest/worker.h"
 #include "platform/log.h"
-#include "platform/numbers.h"
 #include "platform/perf.h"
 #include "telemetry/quro_perfmetrics.h"
 
@@ -29,16 +28,6 @@ int32_t CurlCodeOf(int32_t code) {
   if (code == -12) return CURLE_WRITE_ERROR;
   if (code == -11 || code == -10) return CURLE_READ_ERROR;
   return CURLE_FAILED_INIT;
-}
-
-/// The number behind the "/" of "bytes 0-9/1000"; 0 when there is none.
-uint64_t TotalOf(const Welm::CStringT& contentRange) {
-  uint64_t total = 0;
-  const size_t slash = contentRange.find('/');
-  if (slash != contentRange.npos) {
-    Welm::ReadNumber(std::string_view(contentRange).substr(slash + 1), total);
-  }
-  return total;
 }
 
 bool IsChosen(const RequestTypeTraits& traits, const CHttpRequest& request) {
@@ -208,7 +197,7 @@ void CNVHttpRequestRunner::CancelRequest(const Welm::CStringT& id, int32_t code)
 void CNVHttpRequestRunner::CancelRequest(CHttpRequest* request, int32_t code) {
   if (std::ranges::find(m_underWay, request) == m_underWay.end()) return;
   request->CloseConnection(code);
-  if (request->Transfer().IsHandedOver()) {
+  if (request->Transfer().IsAtLibrary()) {
     m_neighbours.transfers->CancelRequest(request->GetRequestID(), code);
   } else if (!m_delayed.Take([&](CHttpRequest* each) { return each == request; }).empty()) {
     request->Transfer().AfterEmitRequest(CURLE_OK);
@@ -246,8 +235,16 @@ void CNVHttpRequestRunner::SetFlags(uint32_t flags) {
   m_handOverMode = flags & kLargeTransfersFlag ? kLarge : kNone;
 }
 
-void CNVHttpRequestRunner::on_session_starting(Session*, CHttpRequest* request) {
-  if (request) request->AddProxyInfo();
+int32_t CNVHttpRequestRunner::on_session_starting(Session*, CHttpRequest* request) {
+  if (!request) return kRetryNow;
+  CNVCUrlRequest& transfer = request->Transfer();
+  const ProxyChoice::Way way = transfer.AddProxyInfo();
+  if (way == ProxyChoice::kGo) return kRetryNow;
+  if (way == ProxyChoice::kAskAgain) return kAskAgain;
+  // Asked twice, since the first proxy may just be turning up.
+  const bool again = transfer.Reply().curlCode == CURLE_UNSUPPORTED_PROTOCOL;
+  transfer.Fail(CURLE_UNSUPPORTED_PROTOCOL);
+  return again ? kGiveUp : kAskAgain;
 }
 
 void CNVHttpRequestRunner::on_session_cancelled(Session*, int32_t reason, CHttpRequest* request) {
@@ -258,7 +255,8 @@ void CNVHttpRequestRunner::on_session_cancelled(Session*, int32_t reason, CHttpR
 
 int32_t CNVHttpRequestRunner::decide_on_failure(Session*, int32_t code, CHttpRequest* request) {
   if (!request) return kGiveUp;
-  request->SetCurlResult(code >= 0 && code <= 100 ? code : CURLE_FAILED_INIT);
+  const bool isStatus = code > 100;  // the server has answered, and libcurl is content
+  request->SetCurlResult(isStatus ? int32_t(CURLE_OK) : CurlCodeOf(code));
   CNVCUrlRequest& transfer = request->Transfer();
   switch (transfer.AfterAttempt()) {
     case CNVCUrlRequest::kDeliver:
@@ -267,15 +265,19 @@ int32_t CNVHttpRequestRunner::decide_on_failure(Session*, int32_t code, CHttpReq
       m_refusedLogins.Post(transfer.Proxy().Current());
       return kWaitForProxyLogin;
     case CNVCUrlRequest::kRetryNow:
+      return kRetryNow;
     case CNVCUrlRequest::kRequeue:
-      request->AddProxyInfo();
+      return kAskAgain;
   }
-  return kRetryNow;
+  return kGiveUp;
 }
 
 void CNVHttpRequestRunner::on_session_ended(Session* session, int32_t code, CHttpRequest* request) {
   if (!session || !request || session->m_resultState == Session::kResultRecorded) return;
   request->SetCurlResult(CurlCodeOf(code));
+  if (code == 0 && session->m_wholeSize >= 0) {
+    request->Transfer().SetWholeSize(session->m_wholeSize);
+  }
 }
 
 void CNVHttpRequestRunner::on_cancel_finished(Session* session, int32_t reason,
@@ -283,25 +285,29 @@ void CNVHttpRequestRunner::on_cancel_finished(Session* session, int32_t reason,
   on_session_finished(session, reason, request);
 }
 
-void CNVHttpRequestRunner::on_session_finished(Session*, int32_t, CHttpRequest* request) {
+void CNVHttpRequestRunner::on_session_finished(Session*, int32_t code, CHttpRequest* request) {
   if (!request) return;
-  request->Transfer().Finish();
-  m_finished.Post(request);
+  CNVCUrlRequest& transfer = request->Transfer();
+  if (code == kLeftToEngine) {
+    transfer.TakeBack();
+    if (StartWorker()) return m_worker->AddRequest(request);
+    transfer.Fail(CURLE_FAILED_INIT);
+  }
+  const auto finish = [this, request] {
+    request->Transfer().Finish();
+    m_finished.Post(request);
+  };
+  if (!transfer.IsSlowToFinish() || !m_files.Start() || !m_files.Post(finish)) finish();
 }
 
-void CNVHttpRequestRunner::on_headers_complete(commuter::commuter_handle*, CHttpRequest* request) {
+void CNVHttpRequestRunner::on_headers_complete(Session*, int64_t total, CHttpRequest* request) {
   if (!request || request->m_type != kDownloadToBuffer) return;
-  IBufferSink* sink = request->GetRequestInfo().bufferSink;
-  if (!sink) return;
-  sink->OnBufferTotalSize(request->GetRequestID(),
-                          TotalOf(request->Transfer().ReplyHeader("Content-Range")));
+  const std::shared_ptr<IBufferSink> sink = request->GetRequestInfo().bufferSink;
+  if (sink) sink->OnBufferTotalSize(request->GetRequestID(), uint64_t(total));
 }
 
-void CNVHttpRequestRunner::on_handle_resumed(commuter::commuter_handle*, int32_t notice,
-                                             CHttpRequest* request) {
-  if (!request || !notice) return;
-  if (notice == kCancelled) request->MarkProxyConnectionFailed();
-  request->AddProxyInfo();
+void CNVHttpRequestRunner::on_handle_resumed(Session*, int32_t notice, CHttpRequest* request) {
+  if (request && notice == kCancelled) request->MarkProxyConnectionFailed();
 }
 
 }  // namespace NV_webservice::httprequest

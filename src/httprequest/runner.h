@@ -87,15 +87,14 @@ class CNVHttpRequestRunner final : private commuter::commuter_sink_t {
   void DeliverFinished();
 
   // The transfer library reports here.
-  void on_session_starting(Session*, CHttpRequest* request) override;
+  int32_t on_session_starting(Session*, CHttpRequest* request) override;
   void on_session_cancelled(Session*, int32_t reason, CHttpRequest* request) override;
   void on_cancel_finished(Session*, int32_t reason, CHttpRequest* request) override;
   int32_t decide_on_failure(Session*, int32_t code, CHttpRequest* request) override;
   void on_session_ended(Session* session, int32_t code, CHttpRequest* request) override;
   void on_session_finished(Session*, int32_t code, CHttpRequest* request) override;
-  void on_headers_complete(commuter::commuter_handle*, CHttpRequest* request) override;
-  void on_handle_resumed(commuter::commuter_handle*, int32_t notice,
-                         CHttpRequest* request) override;
+  void on_headers_complete(Session*, int64_t total, CHttpRequest* request) override;
+  void on_handle_resumed(Session*, int32_t notice, CHttpRequest* request) override;
 
   const Neighbours m_neighbours;
   std::vector<CHttpRequest*> m_underWay;  // in the order of submission

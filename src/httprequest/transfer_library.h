@@ -32,12 +32,12 @@ namespace commuter {
 
 using NV_webservice::httprequest::CHttpRequest;
 
-class commuter_handle;
-
 /// What the engine sees of a transfer; the library's sessions derive from it.
 struct commuter_session_base {
   static constexpr int32_t kResultRecorded = 9;
   int32_t m_resultState = 0;
+  /// Bytes of the whole file, of which each request moves only a part; -1 when that isn't known.
+  int64_t m_wholeSize = -1;
 };
 
 struct commuter_session_params {
@@ -47,21 +47,20 @@ struct commuter_session_params {
   Welm::CStringT guid;
   Welm::CStringT localPath;
   int32_t flags = 0;
-  int32_t connectTimeout = 0xffff;  // seconds; 0xffff: 60
-  int32_t speedLimit = -1;          // bytes per second; negative: the common switch decides
+  int32_t speedLimit = -1;  // bytes per second; negative: the common switch decides
   int64_t rangeOffset = 0;
   int64_t rangeLength = 0;
   Welm::CStringT keyText;  // key of the files that remember how far a transfer came
-  Welm::CStringT userAgent;
-  Welm::CStringT caBundlePath;
-  std::vector<Welm::CStringT> headerLines;
   UploadFileInfo uploadInfo;
+  bool needsReply = false;  // `onWhole` reads headers of a reply, so there must have been one
 
-  /// The request's own callbacks. Each may be empty, and runs on the library's thread.
-  std::function<size_t(const char* line, size_t length)> onHeader;
-  std::function<int(int socket, int purpose)> onSocket;
+  /// The request's own callbacks. Each may be empty.
+  std::function<void(int64_t total, int64_t now)> onProgress;  // the library's thread
+  /// Part of a reply's body. The count of bytes taken; fewer than given end the transfer. A range
+  /// that goes to a listener comes from drain(), the reply to an upload on the library's thread.
   std::function<size_t(const char* bytes, size_t length)> onBody;
-  std::function<void(double downTotal, double down, double upTotal, double up)> onProgress;
+  /// Gives a download that is whole and on disk its final name. The library's file thread.
+  std::function<bool(const std::string& dataFile)> onWhole;
 };
 
 /// Through this the library reports the life of a transfer. The operations named "host" are called
@@ -69,23 +68,28 @@ struct commuter_session_params {
 class commuter_sink_t {
  public:
   using Session = commuter_session_base;
-  enum Decision : int32_t { kRetryNow = 0, kGiveUp = 1, kWaitForProxyLogin = 2 };
+  enum Decision : int32_t {
+    kRetryNow = 0,
+    kGiveUp = 1,
+    kWaitForProxyLogin = 2,
+    kAskAgain = 3,  // after a moment: it isn't known yet which way the request goes
+  };
+  /// The code of a transfer that the library can't perform: the engine does it after all.
+  static constexpr int32_t kLeftToEngine = -100;
 
   virtual ~commuter_sink_t() = default;
-  virtual void on_session_created(Session*, CHttpRequest*) {}
-  virtual void on_session_starting(Session*, CHttpRequest*) {}
-  virtual void on_session_cancelled(Session*, int32_t /*reason*/, CHttpRequest*) {}
-  virtual void on_cancel_finished(Session*, int32_t /*reason*/, CHttpRequest*) {}  // host
-  virtual void on_session_paused(Session*, CHttpRequest*) {}
+  /// Before each attempt. The request's handle then says again what the request says, and the
+  /// library adds what it wants of it this time.
+  virtual int32_t on_session_starting(Session*, CHttpRequest*) { return kRetryNow; }
   virtual int32_t decide_on_failure(Session*, int32_t /*code*/, CHttpRequest*) { return kGiveUp; }
+  /// A proxy's question for a login was answered (1) or cancelled (2). The next attempt follows.
+  virtual void on_handle_resumed(Session*, int32_t /*notice*/, CHttpRequest*) {}
+  virtual void on_session_cancelled(Session*, int32_t /*reason*/, CHttpRequest*) {}
   virtual void on_session_ended(Session*, int32_t /*code*/, CHttpRequest*) {}
-  virtual void on_session_finished(Session*, int32_t /*code*/, CHttpRequest*) {}        // host
-  virtual void on_progress(Session*, CHttpRequest*, double, double, double, double) {}  // host
-  virtual void on_handle_added(commuter_handle*, CHttpRequest*) {}
-  virtual void on_socket(commuter_handle*, int /*socket*/, CHttpRequest*) {}
-  virtual void on_headers_complete(commuter_handle*, CHttpRequest*) {}
-  virtual void on_body_data(commuter_handle*, int, const char**, size_t*, CHttpRequest*) {}
-  virtual void on_handle_resumed(commuter_handle*, int32_t /*notice*/, CHttpRequest*) {}
+  /// The size of the file, a range of which is coming; 0 when the server didn't say.
+  virtual void on_headers_complete(Session*, int64_t /*total*/, CHttpRequest*) {}  // host
+  virtual void on_cancel_finished(Session*, int32_t /*reason*/, CHttpRequest*) {}  // host
+  virtual void on_session_finished(Session*, int32_t /*code*/, CHttpRequest*) {}   // host
 };
 
 class ITransferLibrary {
@@ -93,7 +97,7 @@ class ITransferLibrary {
   virtual ~ITransferLibrary() = default;
 
   /// 0 when the library took the transfer. `easyHandle` is the request's libcurl handle, which
-  /// stays with the request.
+  /// stays with the request. A second stream belongs to a clone of the request.
   virtual int32_t create_session(commuter_sink_t* sink, void* easyHandle,
                                  const commuter_session_params& params, CHttpRequest* request) = 0;
 

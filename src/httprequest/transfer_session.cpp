@@ -1,6 +1,7 @@
 // How a large transfer is described to the library that performs it.
 #include "httprequest/buffer_sink.h"
 #include "httprequest/curl_request.h"
+#include "httprequest/growing_file.h"
 #include "httprequest/http_request.h"
 #include "httprequest/memory_body.h"
 
@@ -14,7 +15,6 @@ constexpr int32_t kOwnProxy = 0x40;  // the request chooses the way, not the lib
 constexpr int32_t kNoSpeedLimit = 0x80;
 constexpr int32_t kExplicitRange = 0x400;
 constexpr int32_t kSingleStream = 0x20;
-constexpr int32_t kKeepsDataFile = 0x8000;
 
 }  // namespace
 
@@ -36,19 +36,17 @@ Params CNVCUrlRequest::HandOver(int32_t flags) {
   }
 
   m_handedOver = true;
-  params.onHeader = [this](const char* line, size_t length) {
-    return my_head_data_callback(const_cast<char*>(line), 1, length, this);
-  };
   if (m_watched) {
-    params.onProgress = [this](double downTotal, double down, double upTotal, double up) {
-      OnProgress(this, curl_off_t(downTotal), curl_off_t(down), curl_off_t(upTotal),
-                 curl_off_t(up));
-    };
+    params.onProgress = [this](int64_t total, int64_t now) { NoteProgress(total, now); };
   }
 
   if (downloadsToFile) {
     params.localPath = m_info.localPath;
-    params.flags = flags | kOwnProxy | kKeepsDataFile;
+    params.flags = flags | kOwnProxy;
+    params.needsReply = m_info.response.gzip || m_info.response.extensionFromContentType;
+    params.onWhole = [this](const std::string& dataFile) {
+      return PutInPlace(dataFile, m_info.localPath, m_info, DescribeEnd(), m_reply);
+    };
   } else if (downloadsRange) {
     params.flags = flags | kOwnProxy | kSingleStream | kExplicitRange;
     params.rangeOffset = m_info.rangeOffset;
@@ -62,8 +60,6 @@ Params CNVCUrlRequest::HandOver(int32_t flags) {
     params.url = m_info.url;
     params.localPath = m_info.formParts[0].path;
     params.flags = kOwnProxy;
-    for (const HttpHeaderItem& header : m_info.headers) params.headerLines.push_back(header.line);
-    if (!m_info.bearer.IsEmpty()) params.headerLines.push_back(BearerLine().Reveal());
     if (m_info.uploadInfo) params.uploadInfo = *m_info.uploadInfo;
     m_body = std::make_unique<MemoryBody>(m_info.noSizeLimit, false);
     params.onBody = [this](const char* bytes, size_t length) {
@@ -73,12 +69,41 @@ Params CNVCUrlRequest::HandOver(int32_t flags) {
   return params;
 }
 
+void CNVCUrlRequest::TakeBack() {
+  m_atLibrary = m_handedOver = false;
+  ReleaseHandle();  // the library has set it up for itself
+}
+
+void CNVCUrlRequest::AddHeaderLines(const std::vector<std::string>& lines) {
+  for (const std::string& line : lines) {
+    if (curl_slist* longer = curl_slist_append(m_headers.get(), line.c_str())) {
+      m_headers.release();
+      m_headers.reset(longer);
+    }
+  }
+  curl_easy_setopt(m_handle.get(), CURLOPT_HTTPHEADER, m_headers.get());
+}
+
+void CNVCUrlRequest::JoinAsSecondStream(const CNVCUrlRequest& first) {
+  m_proxies = first.m_proxies;
+  m_atLibrary = m_handedOver = true;
+}
+
+std::unique_ptr<CHttpRequest> CHttpRequest::MakeSecondStream() const {
+  std::unique_ptr<CHttpRequest> stream = Clone();
+  stream->m_info.cloneCount = m_info.cloneCount;  // nothing is sent again
+  stream->SetProgressSink(nullptr);
+  stream->m_transfer->JoinAsSecondStream(*m_transfer);
+  return stream;
+}
+
 bool CHttpRequest::CreateTransferSession(commuter::ITransferLibrary& library,
                                          commuter::commuter_sink_t* sink, int32_t flags,
                                          const Welm::CStringT& keyText) {
   if (!m_transfer->Handle()) return false;
   Params params = m_transfer->HandOver(flags);
   params.keyText = keyText;
+  m_transfer->Lend();
   if (library.create_session(sink, m_transfer->Handle(), params, this) == 0) return true;
   m_transfer->TakeBack();
   return false;

@@ -95,7 +95,7 @@ TEST_F(HandOverTest, TypeModeAndOptionsDecide) {
     request.EnableGzip({.keepPartialFile = each.keepPartial});
     request.SetTypedRequestId(each.typedId);
     own.runner->AddRequest(&request, 1, each.forced);
-    const int32_t download = 0x8040;
+    const int32_t download = 0x40;
     const int32_t taken = taker.taken.empty() ? -1 : taker.taken[0].params.flags - download;
     EXPECT_EQ(taken, each.taken) << each.type << " " << each.flags;
     EXPECT_TRUE(each.type != 317 || taker.taken.at(0).params.keyText.empty());
@@ -109,7 +109,6 @@ TEST_F(HandOverTest, TheRequestSaysWhatKindOfTransferItIs) {
       two(81, web.Url("/x"), kPost);
   range.SetDownloadRange(10, 20);
   upload.AddFormFile("source", "/tmp/a", "text/plain");
-  upload.AddBearerAuthorization("token");
   two.AddFormFile("source", "/tmp/a", "text/plain");
   two.AddFormFile("source", "/tmp/b", "text/plain");
   for (CHttpRequest* request : {&range, &upload, &two}) engine.runner->AddRequest(request, 1);
@@ -121,8 +120,6 @@ TEST_F(HandOverTest, TheRequestSaysWhatKindOfTransferItIs) {
   EXPECT_EQ(first.rangeLength, 20);
   EXPECT_EQ(library.taken[1].params.kind, Params::kUpload);
   EXPECT_EQ(library.taken[1].params.localPath, "/tmp/a");
-  EXPECT_THAT(library.taken[1].params.headerLines,
-              testing::Contains("Authorization: Bearer token"));
   EXPECT_EQ(library.taken[2].params.kind, Params::kAsConfigured);
   EXPECT_EQ(library.taken[2].params.flags, 0x80);
 }
@@ -148,6 +145,69 @@ TEST_F(HandOverTest, ResultsOfTheLibraryBecomeThoseOfTheRequest) {
   EXPECT_EQ(cancelled.GetHttpStatus(), 0);
   engine.runner.reset();
   EXPECT_TRUE(library.isShutDown) << "requests may be deleted now";
+}
+
+TEST_F(HandOverTest, ACancelAlsoReachesTransfersThatStayAsTheyAre) {
+  engine.runner->SetFlags(kLargeTransfers);
+  CHttpRequest two(81, web.Url("/x"), kPost);
+  for (const char* path : {"/tmp/a", "/tmp/b"}) two.AddFormFile("source", path, "text/plain");
+  ASSERT_TRUE(engine.runner->AddRequest(&two, 1));
+  ASSERT_EQ(library.taken.at(0).params.kind, commuter::commuter_session_params::kAsConfigured);
+  engine.runner->CancelRequest(&two, 6);
+  EXPECT_TRUE(engine.TickUntil([&] { return !engine.finished.empty(); }));
+  EXPECT_EQ(two.GetCloseReason(), 6);
+}
+
+TEST_F(HandOverTest, AWholeDownloadGetsItsNameFromTheEngine) {
+  CHttpRequest request(96, web.Url("/x"), folder / "target", 1);
+  request.EnableGzip({.keepPartialFile = 1, .sha256 = 1});
+  ASSERT_TRUE(engine.runner->AddRequest(&request, 1));
+  ASSERT_TRUE(Welm::ReplaceFile(folder / "grown", "hello"));
+  EXPECT_TRUE(library.taken.at(0).params.onWhole(folder / "grown"));
+  library.ends = 0;
+  ASSERT_TRUE(engine.TickUntil([&] { return !engine.finished.empty(); }));
+  std::string text;
+  EXPECT_TRUE(Welm::ReadFile(folder / "target", text));
+  EXPECT_EQ(text, "hello");
+  EXPECT_EQ(request.GetDownloadSha256().size(), 64u);
+}
+
+TEST_F(HandOverTest, TheEngineTakesOverWhatTheLibraryCannotDo) {
+  web.On("/x", {.body = "hello"});
+  library.ends = commuter::commuter_sink_t::kLeftToEngine;
+  CHttpRequest request(96, web.Url("/x"), folder / "target", 1);
+  request.EnableGzip({.keepPartialFile = 1});
+  ASSERT_TRUE(engine.Run(request));
+  EXPECT_TRUE(request.IsDownloadComplete());
+}
+
+/// Finds out after a while that there is no proxy.
+struct SlowDetection : IProxyQuestions {
+  ProxyRoute GetRoute(const Welm::CStringT&, std::vector<ProxyInfo>&) override {
+    return --questions < 0 ? kNoProxy : kRouteComesLater;
+  }
+  bool GetEscapedProxyCredentials(const Welm::CStringT&, int32_t, Welm::CStringT&,
+                                  Welm::CStringT&) override {
+    return false;
+  }
+  bool IsDetected() override { return questions < 0; }
+  int32_t ProxyAuthFailed(const Welm::CStringT&, int32_t, const Welm::CStringT&,
+                          const Welm::CStringT&) override {
+    return 0;
+  }
+  int questions = 2;
+};
+
+TEST_F(HandOverTest, NothingLeavesBeforeTheWayIsKnown) {
+  SlowDetection proxies;
+  Engine own(&proxies, &library);
+  CHttpRequest request(96, web.Url("/x"), folder / "target", 1);
+  request.EnableGzip({.keepPartialFile = 1});
+  ASSERT_TRUE(own.runner->AddRequest(&request, 1));
+  commuter::commuter_sink_t& sink = *library.taken.at(0).sink;
+  for (const int32_t answer : {sink.kAskAgain, sink.kAskAgain, sink.kRetryNow}) {
+    EXPECT_EQ(sink.on_session_starting(&library.base, &request), answer);
+  }
 }
 
 /// Knows a newer login than the one that was refused.
@@ -178,9 +238,9 @@ TEST_F(HandOverTest, ANewerProxyLoginReleasesTheTransfersThatWait) {
   ASSERT_TRUE(own.runner->AddRequest(&request, 1));
 
   commuter::commuter_sink_t& sink = *library.taken.at(0).sink;
-  sink.on_session_starting(&library.base, &request);
   int32_t decision = sink.kRetryNow;
   while (decision == sink.kRetryNow) {
+    ASSERT_EQ(sink.on_session_starting(&library.base, &request), sink.kRetryNow);
     const CURLcode code = curl_easy_perform(request.GetCurlHandle());
     decision = sink.decide_on_failure(&library.base, code, &request);
   }

@@ -1,0 +1,98 @@
+#include "httprequest/growing_file.h"
+
+#include <fcntl.h>
+
+#include <cerrno>
+#include <mutex>
+#include <set>
+
+#include "crypto/core/hashes.h"
+#include "httprequest/gunzip_file.h"
+#include "httprequest/mime_types.h"
+#include "httprequest/request_info.h"
+#include "platform/files.h"
+#include "platform/time.h"
+
+namespace NV_webservice::httprequest {
+namespace {
+
+constexpr size_t kBlock = 131'072;
+constexpr mode_t kMode = 0666;  // the user's own mask decides who may read downloads
+
+std::mutex g_lock;  // guards the names under which downloads grow at this moment
+std::set<std::string> g_names;
+
+bool Copy(const std::string& from, const std::string& to) {
+  Welm::File source(from, O_RDONLY);
+  Welm::FileReplacement copy(to, kMode);
+  if (!source || !copy) return false;
+  std::string block(kBlock, 0);
+  ssize_t length;
+  while ((length = source.Read(block.data(), block.size())) > 0) {
+    if (!copy.Write({block.data(), size_t(length)})) return false;
+  }
+  return length == 0 && copy.Finish();
+}
+
+/// From one file system to another, the file is copied beside its target first.
+bool Move(const std::string& from, const std::string& to) {
+  if (Welm::Files().Rename(from, to)) return Welm::Files().SyncFolder(Welm::FolderOf(to));
+  return errno == EXDEV && Copy(from, to) && Welm::Files().Remove(from);
+}
+
+/// "report.pdf" becomes "report(20261219_153045).pdf".
+Welm::CStringT WithTimeStamp(const Welm::CStringT& path) {
+  Welm::Time::Exploded now;
+  Welm::Time::Now().Explode(true, now);
+  Welm::CStringT stamp;
+  stamp.Format("(%04d%02d%02d_%02d%02d%02d)", now.year, now.month, now.day_of_month, now.hour,
+               now.minute, now.second);
+  const Welm::CStringT extension = Welm::CFileName(path).GetExtension(true);
+  return path.substr(0, path.size() - extension.size()) + stamp + extension;
+}
+
+bool MoveToTarget(const std::string& grown, const HttpRequestInfo& info, Welm::CStringT& target) {
+  if (Move(grown, target)) return true;
+  if (!info.downloadOption) return false;
+  target = WithTimeStamp(target);
+  return Move(grown, target);
+}
+
+}  // namespace
+
+GrowingName::GrowingName(const std::string& target) {
+  const std::lock_guard lock(g_lock);
+  m_path = target + ".qmdownload";
+  for (int i = 2; !g_names.insert(m_path).second; ++i) {
+    m_path = target + "." + std::to_string(i) + ".qmdownload";
+  }
+}
+
+GrowingName GrowingName::Plain(const std::string& target) {
+  const std::lock_guard lock(g_lock);
+  GrowingName name;
+  if (g_names.insert(target + ".qmdownload").second) name.m_path = target + ".qmdownload";
+  return name;
+}
+
+GrowingName::~GrowingName() {
+  const std::lock_guard lock(g_lock);
+  g_names.erase(m_path);
+}
+
+bool PutInPlace(const std::string& grown, Welm::CStringT target, const HttpRequestInfo& info,
+                const BodyEnd& end, HttpReply& reply) {
+  if (info.response.gzip && end.contentEncoding == "gzip" && !GunzipFile(grown)) return false;
+  if (info.response.sha256) {
+    std::string digest;
+    if (crypto::Sha256File(grown, digest)) reply.downloadSha256 = crypto::ToHex(digest);
+  }
+  if (info.response.extensionFromContentType) {
+    target += ExtensionForMimeType(end.contentType.substr(0, end.contentType.find(';')));
+  }
+  const bool moved = MoveToTarget(grown, info, target);
+  reply.localPath = target;
+  return moved;
+}
+
+}  // namespace NV_webservice::httprequest
