@@ -50,6 +50,7 @@ bool Show(const char* area, void (*section)(Tour&), Tour& tour) {
 
 bool ShowAll(Tour tour) {
   bool isGood = true;
+  isGood &= Show("model", ShowModel, tour);
   isGood &= Show("requests", ShowRequests, tour);
   isGood &= Show("telemetry", ShowTelemetry, tour);
   return isGood;

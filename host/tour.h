@@ -21,5 +21,6 @@ inline void Require(bool holds, const std::string& what) {
   if (!holds) throw std::runtime_error(what);
 }
 
+void ShowModel(Tour& tour);
 void ShowRequests(Tour& tour);
 void ShowTelemetry(Tour& tour);

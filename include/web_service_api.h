@@ -20,6 +20,7 @@
 #include "serialize_util.h"
 #include "web_request_agent.h"
 #include "web_service_factory.h"
+#include "web_service_meeting_api.h"
 #include "web_service_room_api.h"
 #include "web_service_user_api.h"
 
@@ -30,6 +31,7 @@ class IQuroLaunchWebSink;
 
 class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
                          public virtual INVWebServiceFactory,
+                         public virtual INVWebServiceModelBytes,
                          public virtual INVWebServiceUserAPI,
                          public virtual INVProxyServiceAPI,
                          public virtual INVWebServiceRoomAPI,

@@ -19,6 +19,7 @@ CNVWebService::CNVWebService()
     : EncodingsApi(static_cast<HubCore&>(*this)),
       HubApi(static_cast<HubCore&>(*this)),
       Links(static_cast<HubCore&>(*this)),
+      ModelFactory(static_cast<HubCore&>(*this)),
       ModuleRequests(static_cast<HubCore&>(*this)),
       MonitorLogApi(static_cast<HubCore&>(*this)),
       ProxyService(static_cast<HubCore&>(*this)),
@@ -32,8 +33,8 @@ CNVWebService::CNVWebService()
 
   AddCatalogue(typedRequests);
   m_networkMonitor.AddListener(m_detectionNotice);
-  services = {&m_requestClient, &m_networkMonitor, &m_detectionNotice, &m_dnsLookups,
-              &m_clientLogs,    &session};
+  services = {&m_requestClient, &m_networkMonitor, &m_detectionNotice,
+              &m_dnsLookups,    &m_clientLogs,     &session};
   services.push_back(&GetMonitorLogs());
 }
 

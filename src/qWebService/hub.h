@@ -4,6 +4,7 @@
 
 #include "core/hub_core.h"
 #include "message_queue_client.h"
+#include "model/factory.h"
 #include "qNet/web_request_agents.h"
 #include "qWebService/client_log_queue.h"
 #include "qWebService/detection_notice.h"
@@ -22,6 +23,7 @@ class CNVWebService : protected HubCore,
                       public HubApi,
                       public Links,
                       public DomainChecks,
+                      public ModelFactory,
                       public ModuleRequests,
                       public MonitorLogApi,
                       public ProxyService,

@@ -6,8 +6,8 @@
 #include <sys/stat.h>
 
 #include "core/passphrases.h"
+#include "model/meeting_file.h"
 #include "platform/stores.h"
-#include "qWebService/meeting_file.h"
 #include "tests/support/temp_folder.h"
 
 using com::norvane::webapp::proto::MeetingListProto;

@@ -32,7 +32,8 @@ class StartedHost : public testing::Test {
         "hosts": {"web": "quro.example", "web_names": ["quro.example", "www.quro.example"],
                   "government_web": "gov.example", "secondary_web": "second.example",
                   "log_service": "log.example", "log_files": "files.example",
-                  "polling": "poll.example", "api": "api.example"},
+                  "polling": "poll.example", "api": "api.example",
+                  "profile_card": "card.example"},
         "domains": {"government": ["gov.example"], "development": ["127.0.0.1"]},
         "identity": {"client_secret_label": "qm-secret"}})");
   }

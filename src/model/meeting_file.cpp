@@ -1,4 +1,4 @@
-#include "qWebService/meeting_file.h"
+#include "model/meeting_file.h"
 
 #include <meeting.pb.h>
 

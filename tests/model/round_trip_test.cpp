@@ -1,0 +1,131 @@
+// Which fields of a message survive their way through the object and out again.
+#include <gtest/gtest.h>
+#include <meeting.pb.h>
+#include <profile.pb.h>
+
+#include <random>
+
+#include "model/meeting_item.h"
+#include "model/user_profile.h"
+
+namespace {
+
+using com::norvane::webapp::proto::MeetingProto;
+using com::norvane::webapp::proto::UserProfile;
+
+std::string Varint(uint64_t number) {
+  std::string bytes;
+  for (; number > 127; number >>= 7) bytes += char(number | 128);
+  return bytes + char(number);
+}
+
+/// All fields of a message with their values as they stand in the bytes.
+std::map<int, std::string> FieldsOf(const std::string& bytes) {
+  std::map<int, std::string> fields;
+  const auto read = [&](size_t& at) {
+    uint64_t number = 0;
+    for (int shift = 0;; shift += 7) {
+      const unsigned char byte = bytes[at++];
+      number |= uint64_t(byte & 127) << shift;
+      if (byte < 128) return number;
+    }
+  };
+  for (size_t at = 0; at < bytes.size();) {
+    const uint64_t tag = read(at);
+    const size_t begin = at;
+    const bool isText = (tag & 7) == 2;
+    const uint64_t value = read(at);
+    if (isText) at += value;
+    fields[int(tag >> 3)] += bytes.substr(begin, at - begin);
+  }
+  return fields;
+}
+
+template <class Message>
+std::string Through(const std::string& bytes);
+
+template <>
+std::string Through<MeetingProto>(const std::string& bytes) {
+  MeetingProto message;
+  message.ParseFromString(bytes);
+  CNVMeetingItem item;
+  item.ReadFromProto(message);
+  MeetingProto written;
+  item.WriteToProto(written, false);
+  return written.SerializeAsString();
+}
+
+template <>
+std::string Through<UserProfile>(const std::string& bytes) {
+  UserProfile message;
+  message.ParseFromString(bytes);
+  CNVUserProfile profile;
+  profile.ReadFromProto(message);
+  UserProfile written;
+  profile.WriteToProto(written);
+  return written.SerializeAsString();
+}
+
+/// Known fields are written before unknown ones, also when their number is higher.
+template <class Message>
+bool IsKnown(const std::string& bytes, const std::string& lastKnown) {
+  Message message;
+  message.ParseFromString(bytes + lastKnown);
+  return message.SerializeAsString().ends_with(lastKnown);
+}
+
+/// Each field gets a value that is a good number, or a good text and a message with something in
+/// its first fields.
+template <class Message>
+std::string ThoseThatAreLost(int last) {
+  // Two texts ("?:") that are messages as well, and a message that is a text ("…:…") as well.
+  const std::string parts = "\x0a\x02\x08:\x12\x02\x08:";
+  const auto number = [](int field) { return Varint(uint64_t(field) << 3) + "\x01"; };
+  const auto text = [&](int field) {
+    return Varint(uint64_t(field) << 3 | 2) + Varint(parts.size()) + parts;
+  };
+  std::string lost;
+  for (int field = 1; field < last; ++field) {
+    for (const std::string& bytes : {number(field), text(field)}) {
+      if (IsKnown<Message>(bytes, text(last)) &&
+          !FieldsOf(Through<Message>(bytes)).contains(field)) {
+        lost += std::to_string(field) + " ";
+        break;
+      }
+    }
+  }
+  return lost;
+}
+
+TEST(RoundTrip, OfAMeetingLosesTheseFields) {
+  // Either they are only read, or not at all, or a text must have its own form to be kept.
+  EXPECT_EQ(
+      ThoseThatAreLost<MeetingProto>(274),
+      "15 19 35 66 72 77 80 82 83 86 87 89 91 100 105 106 107 108 110 111 113 114 115 147 154 "
+      "156 170 198 206 211 234 241 243 248 250 253 263 268 ");
+}
+
+TEST(RoundTrip, OfAProfileLosesTheseFields) {
+  EXPECT_EQ(
+      ThoseThatAreLost<UserProfile>(205),
+      "20 33 43 46 48 51 55 58 62 74 75 79 80 84 88 95 96 97 106 107 109 110 111 112 117 119 "
+      "120 122 130 131 133 148 149 150 152 155 158 160 161 164 165 166 174 175 176 178 179 180 "
+      "182 183 186 191 192 193 194 196 199 200 203 ");
+}
+
+TEST(RoundTrip, SurvivesRandomBytes) {
+  std::mt19937 random(7);
+  for (int i = 0; i < 3000; ++i) {
+    std::string bytes;
+    for (int fields = int(random() % 20); fields > 0; --fields) {
+      std::string text(random() % 12, 0);
+      for (char& c : text) c = char(random() % 128);
+      bytes += Varint(uint64_t(random() % 290 + 1) << 3 | 2) + Varint(text.size()) + text;
+      bytes += Varint(uint64_t(random() % 290 + 1) << 3) + Varint(uint64_t(random()) << 31);
+    }
+    Through<MeetingProto>(bytes);
+    Through<UserProfile>(bytes);
+  }
+}
+
+}  // namespace
