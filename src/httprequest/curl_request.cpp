@@ -145,6 +145,7 @@ bool CNVCUrlRequest::OpenFiles() {
 }
 
 ProxyChoice::Way CNVCUrlRequest::AddProxyInfo() {
+  if (m_firstStream) m_proxy.Follow(m_firstStream->m_proxy);
   const ProxyChoice::Way way = m_proxy.Choose(m_info, m_proxies);
   if (way != ProxyChoice::kGo) return way;
   // The worker has had the files opened. The transfer library's thread may wait for them here;

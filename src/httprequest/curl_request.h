@@ -189,6 +189,7 @@ class CNVCUrlRequest {
   std::unique_ptr<WebSocketTransport> m_webSocket;
   HttpReply m_reply;
   int m_attempts = 0;
+  const CNVCUrlRequest* m_firstStream = nullptr;  // of a second one
   bool m_atLibrary = false;
   bool m_handedOver = false;  // there, and it moves a file in parts: the body isn't the engine's
   bool m_callerWaits = false;

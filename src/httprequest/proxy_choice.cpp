@@ -69,6 +69,14 @@ ProxyChoice::Way ProxyChoice::Choose(const HttpRequestInfo& info, IProxyQuestion
   return m_current.type == kDirect ? direct : kGo;
 }
 
+void ProxyChoice::Follow(const ProxyChoice& other) {
+  if (m_resolved) return;
+  m_resolved = other.m_resolved;
+  m_candidates = other.m_candidates;
+  m_current = other.m_current;
+  m_schemes = other.m_schemes;
+}
+
 ProxyChoice::Way ProxyChoice::GoDirectly(Way way) {
   m_current = {};
   return way;

@@ -21,6 +21,8 @@ class ProxyChoice {
 
   /// Before each attempt. `proxies` may be null: then there is none.
   Way Choose(const HttpRequestInfo& info, IProxyQuestions* proxies);
+  /// Takes the way that another request has found, with its login. Once; later calls do nothing.
+  void Follow(const ProxyChoice& other);
   void Apply(CURL* handle, const HttpRequestInfo& info) const;
 
   /// What the proxy did to an attempt that ended without success.

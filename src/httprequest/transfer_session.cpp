@@ -85,6 +85,7 @@ void CNVCUrlRequest::AddHeaderLines(const std::vector<std::string>& lines) {
 }
 
 void CNVCUrlRequest::JoinAsSecondStream(const CNVCUrlRequest& first) {
+  m_firstStream = &first;
   m_proxies = first.m_proxies;
   m_atLibrary = m_handedOver = true;
 }

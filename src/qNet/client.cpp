@@ -57,8 +57,10 @@ void LogEnd(const CHttpRequest& request) {
 
 }  // namespace
 
-UrlRequestClient::UrlRequestClient(std::unique_ptr<qNetProxyManager> proxies)
+UrlRequestClient::UrlRequestClient(std::unique_ptr<qNetProxyManager> proxies,
+                                   std::unique_ptr<commuter::ITransferLibrary> transfers)
     : m_proxies(proxies ? std::move(proxies) : std::make_unique<qNetProxyManager>()),
+      m_transfers(std::move(transfers)),
       m_sink(&g_nobody) {
   StartRunner();
 }
@@ -72,8 +74,8 @@ void UrlRequestClient::SetInternalSink(IUrlRequestClientInternalSink* sink) {
 }
 
 void UrlRequestClient::StartRunner() {
-  m_runner = std::make_unique<CNVHttpRequestRunner>(
-      CNVHttpRequestRunner::Neighbours{.sink = this, .proxies = m_proxies.get()});
+  m_runner = std::make_unique<CNVHttpRequestRunner>(CNVHttpRequestRunner::Neighbours{
+      .sink = this, .proxies = m_proxies.get(), .transfers = m_transfers.get()});
   m_stopped = false;
 }
 

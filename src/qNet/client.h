@@ -29,8 +29,10 @@ class UrlRequestClient : public IUrlRequestClient,
  public:
   using Entity = std::shared_ptr<NV_webservice::CallbackableEntity>;
 
-  /// The thread that makes the client is the host thread. Null: there are no proxies.
-  explicit UrlRequestClient(std::unique_ptr<qNetProxyManager> proxies);
+  /// The thread that makes the client is the host thread. Null: there are no proxies, and the
+  /// engine performs large transfers by itself.
+  explicit UrlRequestClient(std::unique_ptr<qNetProxyManager> proxies,
+                            std::unique_ptr<commuter::ITransferLibrary> transfers = nullptr);
   ~UrlRequestClient() override;
 
   // IUrlRequestRunner
@@ -181,6 +183,7 @@ class UrlRequestClient : public IUrlRequestClient,
 
   const std::thread::id m_hostThread = std::this_thread::get_id();
   std::unique_ptr<qNetProxyManager> m_proxies;
+  std::unique_ptr<commuter::ITransferLibrary> m_transfers;
   std::unique_ptr<NV_webservice::httprequest::CNVHttpRequestRunner> m_runner;  // null: stopped
 
   IUrlRequestClientInternalSink* m_sink;  // never null; without a hub it does nothing

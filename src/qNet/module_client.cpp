@@ -1,5 +1,6 @@
 #include "qNet/module_client.h"
 
+#include "commuter/library.h"
 #include "proxy/proxy_manager_impl.h"
 #include "qNet/app_messages.h"
 
@@ -25,7 +26,8 @@ void* CNetModuleClient::QueryInterface(const char* classId) {
 }
 
 Welm::IWelmMessageQueueClient* InitModule() {
-  return new CNetModuleClient(std::make_unique<qNetProxyMgr_Impl>());
+  return new CNetModuleClient(std::make_unique<qNetProxyMgr_Impl>(),
+                              std::make_unique<commuter::TransferLibrary>());
 }
 
 int32_t TermModule(Welm::IWelmMessageQueueClient* module) {

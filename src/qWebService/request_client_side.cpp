@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "commuter/library.h"
 #include "core/constants.h"
 #include "httprequest/own_domains.h"
 #include "httprequest/request_types.h"
@@ -38,7 +39,9 @@ bool IsPolicyOn(int policy) {
 }  // namespace
 
 RequestClientSide::RequestClientSide(HubCore& core)
-    : m_core(core), m_client(std::make_unique<qNet::qNetProxyMgr_Impl>()) {
+    : m_core(core),
+      m_client(std::make_unique<qNet::qNetProxyMgr_Impl>(),
+               std::make_unique<commuter::TransferLibrary>()) {
   m_client.SetInternalSink(this);
   m_client.SetUrlRequestSink(this);
   m_client.SetConnectionPKSink(this);

@@ -14,7 +14,8 @@ struct Limit {
 };
 
 /// By the typed request that it was made from.
-constexpr Limit kTypedRequests[] = {{42, kShort}, {158, kNone}, {171, kLong}, {201, kLong}};
+constexpr Limit kTypedRequests[] = {
+    {42, kShort}, {158, kNone}, {171, kLong}, {201, kLong}, {12012, kNone}};
 
 /// By its own type. Business calls (890) have limits of their own.
 constexpr Limit kTypes[] = {

@@ -1,0 +1,41 @@
+#include "commuter/session.h"
+
+#include "httprequest/http_request.h"
+
+namespace commuter {
+namespace {
+
+constexpr int32_t kUnlimited = 0x80;
+constexpr int64_t kCommonLimit = 65'536;
+constexpr auto kPatience = Welm::TimeDelta::FromSeconds(27);
+
+}  // namespace
+
+commuter_curlsession::commuter_curlsession(commuter_sink_t& sink,
+                                           const commuter_session_params& params,
+                                           CHttpRequest& request)
+    : sink(sink), params(params), request(request) {
+  handles.emplace_back(*this, request);
+}
+
+void commuter_curlsession::AddSecondHandle() {
+  handles.emplace_back(*this, request.MakeSecondStream());
+}
+
+bool commuter_curlsession::IsExpired() const {
+  return MayExpire() && Welm::Time::Now() - m_lastActivity >= kPatience;
+}
+
+int64_t commuter_curlsession::SpeedLimit(bool isLimited) const {
+  if (!isLimited || HasFlag(kUnlimited)) return 0;
+  return params.speedLimit < 0 ? kCommonLimit : params.speedLimit;
+}
+
+int32_t PlainSession::OnDone(commuter_handle& handle, CURLcode result) {
+  const long status = handle.Status();
+  m_isDone = result == CURLE_OK && status < 300;
+  if (result != CURLE_OK) return result;
+  return m_isDone ? 0 : int32_t(status);
+}
+
+}  // namespace commuter

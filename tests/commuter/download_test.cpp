@@ -1,0 +1,213 @@
+// Large downloads against servers of all kinds.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "commuter/context.h"
+#include "commuter/state_file.h"
+#include "httprequest/buffer_sink.h"
+#include "tests/commuter/transfer_fixture.h"
+#include "tests/support/test_clock.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+struct DownloadTest : TransferTest {
+  std::vector<std::string> Ranges() const {
+    std::vector<std::string> ranges;
+    for (const auto& request : web.Requests()) ranges.push_back(request.Header("Range"));
+    return ranges;
+  }
+
+  const std::string target = folder / "file.bin", state = folder / ".file.bin.qmfragcfg";
+  const std::string file = Pattern(10'000'000);
+};
+
+TEST_F(DownloadTest, TwoStreamsShareALargeFile) {
+  web.On("/x", [&](const ReceivedRequest& request) { return FileReply(request, file); });
+  TransferRun run;
+  const auto request = Download(web.Url("/x"), target);
+  ASSERT_TRUE(run.engine.Run(*request));
+  EXPECT_TRUE(request->IsDownloadComplete());
+  EXPECT_EQ(request->GetHttpStatus(), 200);
+  EXPECT_EQ(request->GetTransferStats().downloadSize, file.size());
+  EXPECT_TRUE(BytesOf(target) == file);
+  EXPECT_TRUE(IsAlone(target));
+  EXPECT_THAT(Ranges(), testing::UnorderedElementsAre("bytes=0-4194303", "bytes=5001216-9999999",
+                                                      "bytes=4194304-5001215"));
+  std::set<int> connections;
+  for (const auto& each : web.Requests()) connections.insert(each.connection);
+  EXPECT_EQ(connections.size(), 2u);
+}
+
+TEST_F(DownloadTest, EveryKindOfServerGivesTheWholeFile) {
+  int count = 0;
+  const auto plain = [&](const ReceivedRequest&) { return ScriptedReply{.body = file}; };
+  const std::tuple<const char*, std::string, WebService::Answer> cases[] = {
+      {"no ranges", file, plain},
+      {"a size that isn't told", "hello",
+       [](const ReceivedRequest&) {
+         return ScriptedReply{.headers = {"Transfer-Encoding: chunked"},
+                              .body = "5\r\nhello\r\n0\r\n\r\n"};
+       }},
+      {"nothing that names the version", file,
+       [&](const ReceivedRequest& request) { return FileReply(request, file, ""); }},
+      {"another name for the version each time", file,
+       [&](const ReceivedRequest& request) {
+         return FileReply(request, file, std::to_string(++count));
+       }},
+      {"an empty file", "", [](const ReceivedRequest& request) { return FileReply(request, ""); }},
+      {"other ranges than those that were asked for", file,
+       [&](const ReceivedRequest& request) {
+         ReceivedRequest other = request;
+         if (request.Header("Range").ends_with("-9999999")) other.headers = {"Range: bytes=7-99"};
+         return FileReply(other, file);
+       }},
+  };
+  for (const auto& [name, expected, answer] : cases) {
+    web.On("/x", answer);
+    TransferRun run;
+    const auto request = Download(web.Url("/x"), target);
+    ASSERT_TRUE(run.engine.Run(*request)) << name;
+    EXPECT_TRUE(request->IsDownloadComplete()) << name;
+    EXPECT_TRUE(BytesOf(target) == expected) << name;
+    EXPECT_TRUE(IsAlone(target)) << name;
+  }
+}
+
+TEST_F(DownloadTest, ABrokenConnectionGoesOnWhereItStopped) {
+  web.On("/x", [&](const ReceivedRequest& request) {
+    ScriptedReply reply = FileReply(request, file);
+    if (request.Header("Range") == "bytes=0-4194303") reply.break_after = 1'000'000;
+    return reply;
+  });
+  TransferRun run;
+  const auto request = Download(web.Url("/x"), target);
+  ASSERT_TRUE(run.engine.Run(*request));
+  EXPECT_TRUE(BytesOf(target) == file);
+  EXPECT_THAT(Ranges(), testing::Contains("bytes=1000000-5001215"));
+}
+
+TEST_F(DownloadTest, AnotherRunGoesOnOnlyWithWhatIsSurelyTheSame) {
+  const std::string key = UseKnownTransferKey();
+  web.On("/x", [&](const ReceivedRequest& request) { return FileReply(request, file); });
+  const struct {
+    const char* name;
+    std::string data, tag, first;
+  } cases[] = {
+      {"the same", file.substr(0, 131'072), "\"v1-etag\"", "bytes=131072-4325375"},
+      {"a new version", file.substr(0, 131'072), "\"v0\"", "bytes=131072-4325375"},
+      {"other bytes", std::string(131'072, 'x'), "\"v1-etag\"", "bytes=0-4194303"},
+      {"a file that was begun anew", "short", "\"v1-etag\"", "bytes=0-4194303"},
+      {"a longer file", Pattern(11'000'000), "\"v1-etag\"", "bytes=0-4194303"},
+  };
+  for (const auto& each : cases) {
+    commuter::DownloadState old{
+        .createdAt = Welm::Time::Now(), .total = 10'000'000, .validator = each.tag};
+    old.Divide(false, false);
+    old.fragments[0].Advance(std::string_view(file).substr(0, 131'072));
+    Welm::ReplaceFile(state, old.Write(key));
+    Welm::ReplaceFile(target + ".qmdownload", each.data);
+    const size_t before = web.Requests().size();
+    TransferRun run;
+    const auto request = Download(web.Url("/x"), target);
+    ASSERT_TRUE(run.engine.Run(*request)) << each.name;
+    EXPECT_EQ(Ranges()[before], each.first) << each.name;
+    EXPECT_TRUE(BytesOf(target) == file) << each.name;
+    EXPECT_TRUE(IsAlone(target)) << each.name;
+  }
+}
+
+TEST_F(DownloadTest, TheReasonOfACancelDecidesWhatStays) {
+  for (const auto& [reason, stays] : {std::pair{2, true}, {3, true}, {4, true}, {6, false}}) {
+    web.On("/x", [&](const ReceivedRequest& request) {
+      ScriptedReply reply = FileReply(request, file);
+      reply.body.resize(200'000);
+      reply.headers.push_back("Content-Length: 4194304");
+      reply.then = [](Stream& stream) { stream.Pause(-1); };
+      return reply;
+    });
+    TransferRun run;
+    const auto request = Download(web.Url("/x"), target);
+    ASSERT_TRUE(run.engine.runner->AddRequest(request.get(), 1));
+    ASSERT_TRUE(run.engine.TickUntil([&] { return std::filesystem::exists(state); }));
+    run.engine.runner->CancelRequest(request.get(), reason);
+    ASSERT_TRUE(run.engine.TickUntil([&] { return !run.engine.finished.empty(); }));
+    EXPECT_EQ(request->GetCloseReason(), reason);
+    EXPECT_EQ(std::filesystem::exists(state), stays) << reason;
+    EXPECT_EQ(std::filesystem::exists(target + ".qmdownload"), stays) << reason;
+  }
+}
+
+TEST_F(DownloadTest, ASilentServerIsGivenUpAndTheRestComesLater) {
+  TestClock clock;
+  web.On("/x", {.silent = true});
+  TransferRun run;
+  const auto request = Download(web.Url("/x"), target);
+  ASSERT_TRUE(run.engine.runner->AddRequest(request.get(), 1));
+  ASSERT_TRUE(run.engine.TickUntil([&] { return !web.Requests().empty(); }));
+  clock.Advance(Welm::TimeDelta::FromSeconds(27));
+  ASSERT_TRUE(run.engine.TickUntil([&] { return !run.engine.finished.empty(); }));
+  EXPECT_FALSE(request->IsDownloadComplete());
+}
+
+TEST_F(DownloadTest, TwoDownloadsToOnePlaceDoNotMeet) {
+  web.On("/x", [&](const ReceivedRequest& request) { return FileReply(request, file); });
+  web.On("/y", [&](const ReceivedRequest& request) { return FileReply(request, "other"); });
+  TransferRun run;
+  const auto first = Download(web.Url("/x"), target), second = Download(web.Url("/y"), target);
+  for (CHttpRequest* each : {first.get(), second.get()}) run.engine.runner->AddRequest(each, 1);
+  ASSERT_TRUE(run.engine.TickUntil([&] { return run.engine.finished.size() == 2; }));
+  EXPECT_TRUE(first->IsDownloadComplete() && second->IsDownloadComplete());
+  const std::string bytes = BytesOf(target);
+  EXPECT_TRUE(bytes == file || bytes == "other");
+  EXPECT_TRUE(IsAlone(target));
+}
+
+TEST_F(DownloadTest, WhatServersRefuseIsTold) {
+  const std::tuple<int, int, uint32_t> cases[] = {{404, 404, 100'000'404}, {500, 500, 100'000'500}};
+  for (const auto& [answer, status, code] : cases) {
+    web.On("/x", {.status = answer, .headers = {"x-qm-why: gone"}, .body = "an error page"});
+    TransferRun run;
+    const auto request = Download(web.Url("/x"), target);
+    request->EnableResponseHeaders();
+    ASSERT_TRUE(run.engine.Run(*request));
+    EXPECT_EQ(request->GetHttpStatus(), status);
+    EXPECT_EQ(request->GetErrorCode(), code);
+    Welm::CStringT why;
+    EXPECT_TRUE(request->GetResponseHeader("x-qm-why", why));
+    EXPECT_TRUE(std::filesystem::is_empty(folder.Path()));
+  }
+}
+
+struct Listener : IBufferSink {
+  void OnBufferTotalSize(const Welm::CStringT&, uint64_t size) override { total = size; }
+  uint32_t OnBufferData(const Welm::CStringT&, const char* data, uint32_t length) override {
+    EXPECT_EQ(std::this_thread::get_id(), host);
+    bytes.append(data, length);
+    return bytes.size() > most ? 0 : length;
+  }
+  const std::thread::id host = std::this_thread::get_id();
+  size_t most = std::string::npos;
+  uint64_t total = 0;
+  std::string bytes;
+};
+
+TEST_F(DownloadTest, ARangeGoesToItsListenerOnTheHostThread) {
+  web.On("/x", [&](const ReceivedRequest& request) { return FileReply(request, file); });
+  TransferRun run;
+  for (const size_t most : {std::string::npos, size_t(100'000)}) {
+    const auto listener = std::make_shared<Listener>();
+    listener->most = most;
+    CHttpRequest request(317, web.Url("/x"), "", 0);
+    request.SetDownloadRange(1000, 500'000);
+    request.SetBufferSink(listener);
+    ASSERT_TRUE(run.engine.Run(request));
+    EXPECT_EQ(listener->total, file.size());
+    const bool takesAll = most == std::string::npos;
+    EXPECT_EQ(request.GetCurlCode(), takesAll ? 0 : 23);
+    EXPECT_EQ(listener->bytes == file.substr(1000, 500'000), takesAll);
+  }
+}
+
+}  // namespace

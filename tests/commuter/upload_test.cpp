@@ -1,0 +1,130 @@
+// Large uploads in parts.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "commuter/state_file.h"
+#include "tests/commuter/transfer_fixture.h"
+#include "tests/support/upload_service.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::UnorderedElementsAre;
+
+struct UploadTest : TransferTest {
+  UploadTest() { std::ofstream(source, std::ios::binary) << file; }
+
+  std::unique_ptr<CHttpRequest> Request() const { return Upload(web.Url("/upload"), source); }
+  std::vector<std::filesystem::path> StateFiles() const {
+    std::vector<std::filesystem::path> found;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(home.Path())) {
+      if (entry.path().extension() == ".qmupldcfg") found.push_back(entry.path());
+    }
+    return found;
+  }
+
+  bool HasRememberedAPart() const {
+    commuter::UploadState state;
+    return !StateFiles().empty() && state.Read(BytesOf(StateFiles()[0]), key) &&
+           std::ranges::any_of(state.parts, [](const auto& part) { return !part.tag.empty(); });
+  }
+
+  const std::string key = UseKnownTransferKey();
+  const std::string source = folder / "file.bin", file = Pattern(17'000'000);
+  UploadService uploads{web};
+};
+
+TEST_F(UploadTest, PartsArriveAndTheLastReplyIsTheRequests) {
+  TransferRun run;
+  const auto request = Request();
+  request->AddBearerAuthorization("token");
+  ASSERT_TRUE(run.engine.Run(*request));
+  EXPECT_EQ(request->GetHttpStatus(), 200);
+  EXPECT_EQ(request->GetUploadedBytes(), int64_t(file.size()));
+  EXPECT_STREQ(request->GetResponseData(), "{\"fileId\": \"17\"}");
+  Welm::CStringT id;
+  EXPECT_TRUE(request->GetResponseHeader("Quro-File-Id", id));
+  EXPECT_TRUE(uploads.Files() == std::vector{file});
+  EXPECT_THAT(uploads.Parts(), UnorderedElementsAre(1, 2, 3, 4));
+  EXPECT_TRUE(StateFiles().empty());
+  for (const ReceivedRequest& each : web.Requests()) {
+    EXPECT_EQ(each.Header("Authorization"), "Bearer token") << each.target;
+    EXPECT_EQ(each.Header("Expect"), "") << "the server's consent would take a second";
+  }
+  const ReceivedRequest part = web.Requests("/upload/parts").at(0);
+  EXPECT_EQ(part.method, "PUT");
+  EXPECT_EQ(part.Header("Quro-File-Path"), "/store/1");
+  const std::string asked = web.Requests("/upload/init").at(0).body;
+  EXPECT_THAT(asked, testing::HasSubstr("\"length\":17000000"));
+  EXPECT_THAT(asked, testing::HasSubstr("\"digest\":\""));
+}
+
+TEST_F(UploadTest, WhatIsSmallOrRefusedGoesWithOneRequest) {
+  web.On("/upload", {.body = "single"});
+  const std::tuple<size_t, ScriptedReply, size_t> cases[] = {
+      {6'291'455, {}, 0}, {17'000'000, {.status = 500}, 1}, {17'000'000, {.body = "{}"}, 1}};
+  size_t questions = 0;
+  for (const auto& [size, answer, asked] : cases) {
+    std::filesystem::resize_file(source, size);
+    std::ofstream(source, std::ios::binary) << file.substr(0, size);
+    web.On("/upload/init", answer);
+    TransferRun run;
+    const auto request = Request();
+    ASSERT_TRUE(run.engine.Run(*request));
+    EXPECT_STREQ(request->GetResponseData(), "single");
+    EXPECT_TRUE(web.Requests("/upload").back().Field("source") == file.substr(0, size));
+    EXPECT_EQ(web.Requests("/upload/init").size(), questions += asked);
+  }
+  EXPECT_TRUE(uploads.Parts().empty());
+}
+
+TEST_F(UploadTest, AnotherRunSendsOnlyWhatIsMissing) {
+  for (const bool isForgotten : {false, true}) {
+    const size_t before = uploads.Parts().size();
+    {
+      TransferRun run;
+      run.engine.runner->SetLimitFlag(1);
+      const auto request = Request();
+      request->SetTransferSessionOption(20'000'000);
+      ASSERT_TRUE(run.engine.runner->AddRequest(request.get(), 1));
+      ASSERT_TRUE(run.engine.TickUntil([&] { return uploads.Parts().size() > before; }));
+      ASSERT_TRUE(run.engine.TickUntil([&] { return HasRememberedAPart(); }));
+      run.engine.runner->CancelRequest(request.get(), 2);
+      ASSERT_TRUE(run.engine.TickUntil([&] { return !run.engine.finished.empty(); }));
+    }
+    if (isForgotten) uploads.Forget();
+    const size_t resumedAt = uploads.Parts().size();
+    TransferRun run;
+    const auto request = Request();
+    ASSERT_TRUE(run.engine.Run(*request));
+    EXPECT_EQ(request->GetHttpStatus(), 200);
+    EXPECT_TRUE(uploads.Files().back() == file);
+    const size_t sent = uploads.Parts().size() - resumedAt;
+    EXPECT_EQ(sent == 4, isForgotten) << sent;
+    EXPECT_TRUE(StateFiles().empty());
+  }
+}
+
+TEST_F(UploadTest, ARedirectGetsThePartAgain) {
+  WebService other;
+  UploadService elsewhere(other);
+  web.On("/upload/parts", [&](const ReceivedRequest& request) {
+    return ScriptedReply{.status = 307, .headers = {"Location: " + other.Url(request.target)}};
+  });
+  other.On("/upload/parts", [&](const ReceivedRequest& request) {
+    return ScriptedReply{.headers = {"x-qm-etag: tag-" + request.Field("partNumber")}};
+  });
+  TransferRun run;
+  const auto request = Request();
+  ASSERT_TRUE(run.engine.Run(*request));
+  std::string sent;
+  std::map<std::string, std::string> parts;
+  for (const auto& each : other.Requests())
+    parts[each.Field("partNumber")] = each.Field("partContent");
+  for (const auto& [number, bytes] : parts) sent += bytes;
+  EXPECT_TRUE(sent == file);
+}
+
+}  // namespace
