@@ -53,6 +53,7 @@ bool ShowAll(Tour tour) {
   isGood &= Show("model", ShowModel, tour);
   isGood &= Show("requests", ShowRequests, tour);
   isGood &= Show("telemetry", ShowTelemetry, tour);
+  isGood &= Show("transfers", ShowTransfers, tour);
   return isGood;
 }
 

@@ -24,3 +24,4 @@ inline void Require(bool holds, const std::string& what) {
 void ShowModel(Tour& tour);
 void ShowRequests(Tour& tour);
 void ShowTelemetry(Tour& tour);
+void ShowTransfers(Tour& tour);

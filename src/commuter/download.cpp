@@ -255,7 +255,10 @@ int32_t commuter_dnldsession::OnDone(commuter_handle& handle, CURLcode result) {
 
   if (m_failure) return m_failure;
   if (attempt.verdict == kRefused) return 0;
-  if (attempt.verdict == kIgnored) return int32_t(handle.Status());
+  if (attempt.verdict == kIgnored) {
+    const auto status = int32_t(handle.Status());
+    return status / 100 == 2 ? int32_t(kBadReply) : status;  // it succeeded, and brought no file
+  }
   // A connection that brought something may break: the next one goes on from there.
   const bool goesOn = IsResumable() || IsIntoMemory();
   if (hasMoved && goesOn) return 0;

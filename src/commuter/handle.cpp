@@ -1,5 +1,7 @@
 #include "commuter/handle.h"
 
+#include <new>
+
 #include "commuter/session.h"
 #include "httprequest/curl_request.h"
 #include "httprequest/http_request.h"
@@ -33,6 +35,7 @@ void commuter_handle::Begin(const std::string& url) {
   curl_easy_setopt(handle, CURLOPT_HTTPGET, 1L);
   curl_easy_setopt(handle, CURLOPT_RANGE, nullptr);
   curl_easy_setopt(handle, CURLOPT_BUFFERSIZE, kBuffer);
+  curl_easy_setopt(handle, CURLOPT_UPLOAD_BUFFERSIZE, kBuffer);
   curl_easy_setopt(handle, CURLOPT_WRITEFUNCTION, OnBody);
   curl_easy_setopt(handle, CURLOPT_WRITEDATA, this);
   m_form.reset();
@@ -83,7 +86,11 @@ size_t commuter_handle::OnBody(char* bytes, size_t size, size_t count, void* han
   auto* const self = static_cast<commuter_handle*>(handle);
   const size_t length = size * count;
   self->session.NoteActivity();
-  return self->session.OnBody(*self, {bytes, length}) ? length : 0;
+  try {
+    return self->session.OnBody(*self, {bytes, length}) ? length : 0;
+  } catch (const std::bad_alloc&) {
+    return 0;  // the attempt ends, and nothing it brought is lost
+  }
 }
 
 }  // namespace commuter

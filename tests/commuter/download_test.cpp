@@ -41,7 +41,7 @@ TEST_F(DownloadTest, TwoStreamsShareALargeFile) {
 }
 
 TEST_F(DownloadTest, EveryKindOfServerGivesTheWholeFile) {
-  int count = 0;
+  static std::atomic<int> count = 0;
   const auto plain = [&](const ReceivedRequest&) { return ScriptedReply{.body = file}; };
   const std::tuple<const char*, std::string, WebService::Answer> cases[] = {
       {"no ranges", file, plain},
@@ -165,7 +165,8 @@ TEST_F(DownloadTest, TwoDownloadsToOnePlaceDoNotMeet) {
 }
 
 TEST_F(DownloadTest, WhatServersRefuseIsTold) {
-  const std::tuple<int, int, uint32_t> cases[] = {{404, 404, 100'000'404}, {500, 500, 100'000'500}};
+  const std::tuple<int, int, uint32_t> cases[] = {
+      {404, 404, 100'000'404}, {500, 500, 100'000'500}, {204, -1, 100'002'000}};
   for (const auto& [answer, status, code] : cases) {
     web.On("/x", {.status = answer, .headers = {"x-qm-why: gone"}, .body = "an error page"});
     TransferRun run;
@@ -174,6 +175,7 @@ TEST_F(DownloadTest, WhatServersRefuseIsTold) {
     ASSERT_TRUE(run.engine.Run(*request));
     EXPECT_EQ(request->GetHttpStatus(), status);
     EXPECT_EQ(request->GetErrorCode(), code);
+    EXPECT_FALSE(request->IsDownloadComplete());
     Welm::CStringT why;
     EXPECT_TRUE(request->GetResponseHeader("x-qm-why", why));
     EXPECT_TRUE(std::filesystem::is_empty(folder.Path()));

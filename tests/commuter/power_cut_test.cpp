@@ -5,6 +5,7 @@
 #include <set>
 
 #include "commuter/state_file.h"
+#include "crypto/core/hashes.h"
 #include "tests/commuter/transfer_fixture.h"
 #include "tests/support/recording_files.h"
 #include "tests/support/upload_service.h"
@@ -50,24 +51,27 @@ TEST_F(PowerCutTest, ADownloadIsRightInTheEnd) {
   Welm::SetFilesForTesting(nullptr);
   EXPECT_THAT(files.Operations(), testing::Contains(testing::StartsWith("sync")));
 
-  int moments = 0, resumed = 0;
+  std::set<std::string> moments;  // many look the same
+  int resumed = 0;
   TransferRun run;
   files.AtEveryPowerCut([&](const std::string& left) {
     const std::string target = left + "/file.bin";
     if (BytesOf(target) == file) return;  // it was in place
+    const std::string data = BytesOf(target + ".qmdownload");
+    const std::string state = BytesOf(left + "/.file.bin.qmfragcfg");
+    if (!moments.insert(crypto::Sha256(data + state)).second) return;
     CheckClaims(left);
     const size_t before = web.Requests().size();
     const auto request = Download(web.Url("/x"), target);
     ASSERT_TRUE(run.engine.Run(*request));
-    ASSERT_TRUE(BytesOf(target) == file) << "at moment " << moments;
+    ASSERT_TRUE(BytesOf(target) == file) << "at moment " << moments.size();
     EXPECT_FALSE(std::filesystem::exists(left + "/.file.bin.qmfragcfg"));
     const auto requests = web.Requests();
     const bool isFresh =
         requests.size() > before && requests[before].Header("Range") == "bytes=0-4194303";
     resumed += !isFresh;
-    ++moments;
   });
-  EXPECT_GT(moments, 10);
+  EXPECT_GT(moments.size(), 5u);
   EXPECT_GT(resumed, 0);
 }
 

@@ -2,7 +2,9 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <random>
 
+#include "crypto/core/gzip.h"
 #include "platform/deployment.h"
 #include "tests/commuter/transfer_fixture.h"
 #include "tests/support/company_proxy.h"
@@ -52,6 +54,21 @@ TEST_F(RealPeersTest, AnOrdinaryServerGivesRangesOverBothVersionsOfHttp) {
       EXPECT_TRUE(IsAlone(target));
     }
   }
+}
+
+TEST_F(RealPeersTest, AFileThatComesPackedIsUnpackedInTheEnd) {
+  FileServer server;
+  std::string packed;
+  std::mt19937 random(17);  // hardly gets smaller
+  std::string noise(10'000'000, '\0');
+  for (char& c : noise) c = char(random() % 64);
+  ASSERT_TRUE(crypto::Gzip(noise, packed));
+  std::ofstream(server.Files() / "noise.gz", std::ios::binary) << packed;
+  TransferRun run;
+  const auto request = Download(server.Url("noise"), target);
+  request->EnableGzip({.gzip = 1, .keepPartialFile = 1});
+  ASSERT_TRUE(run.engine.Run(*request));
+  EXPECT_TRUE(BytesOf(target) == noise);
 }
 
 TEST_F(RealPeersTest, ACompanyProxyLetsTheTransferThroughOnceItKnowsTheLogin) {

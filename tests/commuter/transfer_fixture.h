@@ -64,6 +64,14 @@ struct TransferTest : testing::Test {
   TransferTest() { Welm::StartHost({.dataFolder = home / "data"}); }
   ~TransferTest() override { Welm::StartHost({}); }
 
+  /// Its answers read what tests keep in their fixtures.
+  void TearDown() override { m_server.reset(); }
+
   TempFolder home, folder;
-  WebService web;
+
+ private:
+  std::unique_ptr<WebService> m_server = std::make_unique<WebService>();
+
+ protected:
+  WebService& web = *m_server;
 };

@@ -111,9 +111,9 @@ TEST_F(ClientSide, LimitsTheWaitForAnAnswer) {
   const struct {
     int32_t type, typedRequest;
     int64_t seconds;  // 0: no limit
-  } kCases[] = {{7, 0, 30},     {535, 0, 30},  {250, 0, 15},   {252, 0, 60},
-                {82, 0, 0},     {83, 0, 60},   {888, 100, 30}, {888, 42, 15},
-                {888, 201, 60}, {888, 158, 0}, {890, 50015, 0}};
+  } kCases[] = {{7, 0, 30},     {535, 0, 30},  {250, 0, 15},    {252, 0, 60},
+                {82, 0, 0},     {83, 0, 60},   {888, 100, 30},  {888, 42, 15},
+                {888, 201, 60}, {888, 158, 0}, {888, 12012, 0}, {890, 50015, 0}};
   for (const auto& test : kCases) {
     CHttpRequest request(test.type, "https://h/", httprequest::kGet);
     request.SetTypedRequestId(test.typedRequest);
