@@ -27,6 +27,13 @@ class IAccountStore {
 
   /// A text that differs between accounts; empty when nobody is signed in.
   virtual Welm::CStringT GetAccountKey() = 0;
+  virtual Welm::CStringT GetUserId() { return {}; }
+  /// How the user has signed in; 102 when nobody has.
+  virtual int32_t GetAccountKind() { return 102; }
+
+  // Of the key service of end-to-end encryption.
+  virtual Welm::CSensitiveStringT GetKeyServiceToken() { return {}; }
+  virtual Welm::CSensitiveStringT GetKeyServiceRefreshToken() { return {}; }
 };
 
 /// The key by which servers recognise this client.

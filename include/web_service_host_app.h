@@ -7,6 +7,8 @@
 #include "platform/text.h"
 
 struct CertQuestion;
+struct DownloadFileForAppResult_s;
+struct RecaptchaFilesResult_s;
 struct SSLVerifyInfo;
 struct TransferStatistics_s;
 
@@ -50,5 +52,8 @@ class INVWebServiceHostApp {
 
   virtual void NotifyLocalAddressChanged(const Welm::CStringT& /*previous*/,
                                          const Welm::CStringT& /*now*/) {}
+  /// The user is to solve this captcha.
+  virtual void OnRecaptchaFilesResult(const RecaptchaFilesResult_s& /*files*/) {}
+  virtual void OnDownloadFileForAppDone(const DownloadFileForAppResult_s& /*result*/) {}
   virtual void OnSlowRequest(const TransferStatistics_s& /*times*/) {}
 };

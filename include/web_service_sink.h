@@ -5,6 +5,12 @@
 
 #include <cstdint>
 
+#include "account/lookup.h"
+#include "account/oauth.h"
+#include "account/second_factor.h"
+#include "account/session_keys.h"
+#include "account/sign_in.h"
+#include "account/sign_out.h"
 #include "chat/chat_files_api.h"
 #include "client/client_services.h"
 #include "client/log_api.h"
@@ -18,13 +24,19 @@ struct ProxyDomainInfo_s;
 struct ServerDomainInfo;
 struct SessionTokenSet_s;
 
-class INVWebServiceSink : public IChatFilesSink,
+class INVWebServiceSink : public IAccountLookupSink,
+                          public IChatFilesSink,
                           public IClientServicesSink,
                           public ILogSink,
                           public IMeetingNoticesSink,
                           public IMeetingsSink,
+                          public IOAuthSink,
                           public IRecordingsSink,
-                          public IRoomsSink {
+                          public IRoomsSink,
+                          public ISecondFactorSink,
+                          public ISessionKeysSink,
+                          public ISignInSink,
+                          public ISignOutSink {
  public:
   virtual ~INVWebServiceSink() = default;
 

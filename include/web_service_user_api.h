@@ -4,9 +4,22 @@
 #include <cstdint>
 #include <vector>
 
+#include "account/captcha.h"
+#include "account/lookup.h"
+#include "account/oauth.h"
+#include "account/second_factor.h"
+#include "account/session_keys.h"
+#include "account/sign_in.h"
+#include "account/sign_out.h"
 #include "platform/text.h"
 
-class INVWebServiceUserAPI {
+class INVWebServiceUserAPI : public virtual IAccountLookup,
+                             public virtual ICaptcha,
+                             public virtual IOAuth,
+                             public virtual ISecondFactor,
+                             public virtual ISessionKeys,
+                             public virtual ISignIn,
+                             public virtual ISignOut {
  public:
   virtual ~INVWebServiceUserAPI() = default;
 

@@ -58,6 +58,12 @@ bool GetOSVersion(CStringT& version, bool& is64Bit) {
   return true;
 }
 
+bool GetDeviceHardware(CStringT& model) {
+  if (!ReadFile("/sys/class/dmi/id/product_name", model)) return false;
+  model.TrimRight();
+  return !model.empty();
+}
+
 CStringT GetCurrentVersion() {
   return Host().clientVersion;
 }

@@ -12,6 +12,9 @@ bool GetHardwareFingerprint(CStringT& fingerprint);
 /// The system's version, such as "12.4", and whether it is a 64-bit system.
 bool GetOSVersion(CStringT& version, bool& is64Bit);
 
+/// The machine's model. False when it tells none.
+bool GetDeviceHardware(CStringT& model);
+
 CStringT GetCurrentVersion();
 CStringT GetDisplayVersion();
 CStringT GetWebViewVersion();

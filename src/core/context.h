@@ -131,6 +131,7 @@ class CNVWebServiceContext {
   Welm::CStringT m_language;          // the client's
   Welm::CStringT m_fallbackDomain;    // for joining a meeting when the usual server can't
   Welm::CStringT m_logFilesServer;    // takes log files, when servers have named one
+  Welm::CStringT m_lpV, m_opV;        // "lp_v" and "op_v", by which servers judge the client's policies
   Welm::CStringT m_previewServerURL;  // the first choice for a preview of a meeting
   Welm::CStringT m_tnsPublicKey;      // of the notification service; empty until it is needed
   Welm::CSensitiveStringT m_meetingQak;

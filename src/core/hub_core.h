@@ -42,6 +42,7 @@ struct HubCore : NV_webservice::httprequest::IWebAddresses {
   qNet::IUrlRequestClientInternal* client = nullptr;
   qNet::IUrlRequestClient* hostClient = nullptr;
   Completions completions;
+  Completions dropped;  // of requests that have found no way in time
   TypedRequests typedRequests{*this};
   qEmitterFactory* emitters = nullptr;  // each area adds those of its business calls
 
@@ -71,8 +72,14 @@ struct HubCore : NV_webservice::httprequest::IWebAddresses {
   int32_t useStoredServerURL = 0;          // requests go to the account's own fixed web server
   bool isClientLogUploading = false;       // there is never more than one such request
 
-  /// Asks for a new web session id; the sign-in supplies it. False: that isn't possible.
+  // What the accounts supply.
+
+  /// Asks for a new web session id. False: that isn't possible.
   std::function<bool()> EmitRequestToRefreshSessionID;
+  /// Keeps the request while the user solves a captcha. False: its server doesn't want one.
+  std::function<bool(CNVWebServiceContext::CHttpRequest&)> HoldForCaptcha;
+  /// Takes the reply to a business call as that of a sign-in. True: the call is sent again.
+  std::function<bool(CNVWebServiceContext::CHttpRequest&, bool failed)> ReadActivation;
 
   HubCore() = default;
   HubCore(const HubCore&) = delete;

@@ -30,6 +30,8 @@ class Reply {
 
   /// Null when the body is no such message, or empty.
   const Response* Message();
+  /// The same of a request that succeeded; null for any other status than 200.
+  const Response* GoodMessage() { return Status() == 200 ? Message() : nullptr; }
   /// Null when the body is no JSON, or empty.
   const Json::Value* Json();
 

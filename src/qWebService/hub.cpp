@@ -16,7 +16,8 @@
 #include "telemetry/metrics_names.h"
 
 CNVWebService::CNVWebService()
-    : EncodingsApi(static_cast<HubCore&>(*this)),
+    : AccountApi(static_cast<HubCore&>(*this)),
+      EncodingsApi(static_cast<HubCore&>(*this)),
       HubApi(static_cast<HubCore&>(*this)),
       Links(static_cast<HubCore&>(*this)),
       ModelFactory(static_cast<HubCore&>(*this)),

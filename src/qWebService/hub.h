@@ -2,6 +2,7 @@
 // hub inherits them; what happens in time is done by its services.
 #pragma once
 
+#include "areas/account/account_api.h"
 #include "core/hub_core.h"
 #include "message_queue_client.h"
 #include "model/factory.h"
@@ -19,6 +20,7 @@
 #include "qWebService/request_client_side.h"
 
 class CNVWebService : protected HubCore,
+                      public AccountApi,
                       public EncodingsApi,
                       public HubApi,
                       public Links,

@@ -77,6 +77,15 @@ bool RequestClientSide::DecorateEmitterRequest(CHttpRequest& request, qBaseEmitt
   return isDecorated;
 }
 
+/// Activating an account signs its user in.
+bool RequestClientSide::OnDelayedRequestDone(CHttpRequest& request, bool failed,
+                                             qBaseEmitter& emitter, EmitterResult& result) {
+  const bool isActivation = emitter.Entity().m_tag == "tag_uuid_activation_login";
+  if (!isActivation || !m_core.ReadActivation) return false;
+  if (m_core.ReadActivation(request, failed)) result = EmitterResult::SentAgain;
+  return true;
+}
+
 void RequestClientSide::RequestDoneForEmitterRequest(CHttpRequest& request, bool failed,
                                                      qBaseEmitter&, int32_t pendingMode) {
   if (!(pendingMode & qBaseEmitter::kNoCommonHandling)) {

@@ -26,14 +26,22 @@ class RequestClientSide : public HubService,
     return m_core.context.RenewCommonHeaders(request);
   }
   bool DecorateEmitterRequest(CHttpRequest& request, qBaseEmitter& emitter) override;
+  bool RequestHandledSwitch(CHttpRequest& request, bool failed) override {
+    return !failed && m_core.HoldForCaptcha && m_core.HoldForCaptcha(request);
+  }
   bool RequestDone(CHttpRequest& request, bool failed) override {
     return m_core.completions.Call(request, failed);
   }
+  bool OnDelayedRequestDone(CHttpRequest& request, bool failed, qBaseEmitter& emitter,
+                            EmitterResult& result) override;
   void RequestDoneForEmitterRequest(CHttpRequest& request, bool failed, qBaseEmitter& emitter,
                                     int32_t pendingMode) override;
   bool RequestDoneForEmitterEntity(CHttpRequest& request, qBaseEmitter& emitter,
                                    int32_t pendingMode, EmitterResult& result) override;
 
+  bool OnRequestDropped(CHttpRequest& request, const Welm::CStringT& /*requestId*/) override {
+    return m_core.dropped.Call(request, true);
+  }
   bool CheckRequestTimeout(const CHttpRequest& request, Welm::Time now) override;
   void DebugLogForRequest(const CHttpRequest& request, bool failed) override;
   void OnRequestConnected(const CHttpRequest& request, bool failed) override;

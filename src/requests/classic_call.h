@@ -72,6 +72,12 @@ struct ClassicRowOf {
 using ClassicReply = ClassicReplyOf<com::norvane::webapp::proto::Response>;
 using ClassicRow = ClassicRowOf<com::norvane::webapp::proto::Response>;
 
+/// For a call of whose reply only the code counts.
+template <auto operation>
+void TellCode(const ClassicReply& r) {
+  r.hub.sinks.Notify(operation, r.id, r.code);
+}
+
 template <class Message>
 void TellFlag(HubCore& hub, const Conduct& conduct, const Message& message) {
   if constexpr (requires { message.int32value8(); }) {

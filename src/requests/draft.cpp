@@ -192,6 +192,11 @@ Draft& Draft::NoCommonHeaders() {
   return *this;
 }
 
+Draft& Draft::With(void (CNVWebServiceContext::*add)(CHttpRequest&)) {
+  (m_context.*add)(*m_request);
+  return *this;
+}
+
 Draft& Draft::Id(const Welm::CStringT& id) {
   m_request->m_requestIdOverride = id;
   return *this;

@@ -138,6 +138,9 @@ class Draft {
   /// For servers of others, which must not learn who asks.
   Draft& NoCommonHeaders();
 
+  /// What the context adds only to some requests, such as the versions of its keys.
+  Draft& With(void (CNVWebServiceContext::*add)(NV_webservice::httprequest::CHttpRequest&));
+
   // What the request is known by.
 
   Draft& Id(const Welm::CStringT& id);

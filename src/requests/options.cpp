@@ -10,6 +10,10 @@ void ReadOption(const std::string& value, int32_t& target) {
   Welm::StringToInt(value, target);
 }
 
+void ReadOption(const std::string& value, uint32_t& target) {
+  Welm::StringToUInt(value, target);
+}
+
 void Take(const KeyValOptions& options, std::initializer_list<OptionTarget> wanted) {
   for (const auto& option : options) {
     if (!option.has_key() || !option.has_val()) continue;

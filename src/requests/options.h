@@ -24,6 +24,7 @@ inline void ReadOption(const std::string& value, Welm::CSensitiveStringT& target
   target = value;
 }
 void ReadOption(const std::string& value, int32_t& target);
+void ReadOption(const std::string& value, uint32_t& target);
 
 /// A key and the variable that takes its value.
 class OptionTarget {

@@ -1,0 +1,14 @@
+// The profile and the meeting item as areas and hosts hand them around.
+#pragma once
+
+#include <memory>
+
+namespace NV_webservice {
+class INVUserProfile;
+}
+namespace quro_data {
+class INVMeetingItem;
+}
+
+using MeetingItemPtr = std::shared_ptr<quro_data::INVMeetingItem>;
+using UserProfilePtr = std::shared_ptr<NV_webservice::INVUserProfile>;

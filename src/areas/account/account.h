@@ -1,0 +1,71 @@
+// What the parts of this area share: the hub, and what is known of the user who signs in.
+#pragma once
+
+#include "core/hub_core.h"
+#include "qNet/url_request_client.h"
+#include "requests/classic_call.h"
+
+/// Signing out leaves an empty one, here and below.
+struct SignInState {
+  Welm::CStringT requestId;  // of the last sign-in; without one, nobody waits for a reply
+  Welm::CSensitiveStringT webToken;
+  Welm::CStringT quromailSetupPath;
+};
+
+struct SecondFactorState {
+  Welm::CSensitiveStringT otpToken;
+  Welm::CSensitiveStringT notifyToken;
+  Welm::CStringT notifyFrom;
+  Welm::CStringT pollId;  // of the last question whether the sign-in was approved
+  bool stopsPolling = false;
+};
+
+struct CaptchaState {
+  struct File {
+    enum State { kNone, kRunning, kDone, kFailed };
+
+    Welm::CStringT url;
+    Welm::CStringT path;  // empty when there is none
+    Welm::CStringT requestId;
+    State state = kNone;
+    uint32_t attempts = 0;
+  };
+  File image, audio;
+  bool isAgain = false;    // the last answer was wrong
+  bool isRefresh = false;  // the host has asked for another one
+};
+
+/// Calls of which only their own sink operation tells.
+constexpr Conduct kQuiet{.unreadableCode = 5};
+
+/// On two ways at once, and in China also to the product's other region.
+inline const qNet::IUrlRequestClientInternal::PlainRace kAllWays{
+    {.alternateRegion = true, .throughProxy = true}};
+
+/// How long the client waits between two questions whether its sign-in was approved.
+constexpr int32_t kPollIntervalMs = 2000;
+
+struct Account {
+  using CHttpRequest = NV_webservice::httprequest::CHttpRequest;
+  using PlainRace = qNet::IUrlRequestClientInternal::PlainRace;
+  using RequestMaker = qNet::IUrlRequestClientInternal::RequestMaker;
+  using RaceCallback = qNet::IUrlRequestClientInternal::RaceCallback;
+
+  explicit Account(HubCore& hub) : hub(hub) {}
+
+  /// Asks several servers the same, each with a request that `make` writes for its address; an
+  /// empty one stands for the usual server. `done` reads the first reply.
+  bool Race(Welm::CStringT& id, const PlainRace& ways, const RequestMaker& make,
+            const RaceCallback& done);
+
+  /// Somebody else may be signed in by now.
+  bool IsOfFormerUser(const CHttpRequest& request) const {
+    return request.m_preparedAt < signedOutAt;
+  }
+
+  HubCore& hub;
+  SignInState signIn;
+  SecondFactorState secondFactor;
+  CaptchaState captcha;
+  std::chrono::steady_clock::time_point signedOutAt;
+};

@@ -1,0 +1,109 @@
+#include "areas/account/session_keys.h"
+
+#include <response.pb.h>
+
+#include "areas/account/sign_in_data.h"
+#include "requests/access_keys.h"
+#include "requests/draft.h"
+
+using com::norvane::webapp::proto::Response;
+using Secret = Welm::CSensitiveStringT;
+using Sink = INVWebServiceSink;
+
+namespace {
+
+constexpr int32_t kRefresh = 516;
+
+RequestPtr CreateRefreshQakRequest(CNVWebServiceContext& context, const Secret& webToken,
+                                   const Secret& key, const Welm::CStringT& server) {
+  RequestPtr request =
+      Post(context, server.empty() ? context.GetWebServerURL() : server, "user/getqak", kRefresh)
+          .Needs(webToken)
+          .Needs(key)
+          .Version()
+          .Param("tk", webToken)
+          .Finish();
+  if (request) request->AddCookie("qak", key.Reveal());
+  return request;
+}
+
+}  // namespace
+
+SessionKeys::SessionKeys(Account& account) : m_account(account) {
+  account.hub.EmitRequestToRefreshSessionID = [this] { return EmitRequestToRefreshSessionID(); };
+  account.hub.completions.Add(*this, {{kRefresh, &SessionKeys::RequestDoneFor_RefreshQAK}});
+}
+
+// The host's side.
+
+void SessionKeys::Set(SessionMemoIndex memo, const Secret& key, Welm::Time expiry) {
+  if (expiry == Welm::Time()) return Session().SetMemo(memo, key);
+  Session().GetMemo(memo).Set(key, expiry);
+}
+
+const Secret& SessionKeys::Get(SessionMemoIndex memo, int32_t& expiringSoon) {
+  expiringSoon = Session().GetMemo(memo).IsExpiringSoon(Welm::Time::Now());
+  return Session().GetMemo(memo).m_value;
+}
+
+const Secret& SessionKeys::GetQsak(int32_t& expiringSoon, Welm::Time& expiry) {
+  expiry = Session().GetMemo(kQsakMemo).m_expiry;
+  return Get(kQsakMemo, expiringSoon);
+}
+
+void SessionKeys::SetWebSessionID(const Secret& key, const UserRecord_s* user, Welm::Time expiry) {
+  if (user) m_account.signIn.webToken = user->webToken;
+  Set(kWebSessionMemo, key, expiry);
+  m_account.hub.sinks.Notify(&Sink::OnWebSessionIDChanged, key);
+}
+
+void SessionKeys::UpdateWebSessionState() {
+  Session().UpdateWebSessionState(Secret(Session().GetMemo(kWebSessionMemo).m_value));
+}
+
+// The renewal.
+
+/// Asked with every tick while it isn't possible, so the tokens come first.
+bool SessionKeys::EmitRequestToRefreshSessionID() {
+  HubCore& hub = m_account.hub;
+  const CQuroSessionMemo& session = Session().GetMemo(kWebSessionMemo);
+  const Secret key = session.m_value.IsEmpty() ? session.m_lastValue : session.m_value;
+  const Secret webToken = m_account.signIn.webToken;
+  if (key.IsEmpty() || webToken.IsEmpty()) return false;
+
+  Account::PlainRace ways = kAllWays;
+  if (hub.useStoredServerURL) ways.proxyUrl = WithHttps(hub.context.GetWebServerURL(0, 102, 1));
+  const auto make = [&](const Welm::CStringT& server) {
+    return CreateRefreshQakRequest(hub.context, webToken, key, server);
+  };
+  const auto done = [this](Account::CHttpRequest& request, bool failed) {
+    RequestDoneFor_RefreshQAK(request, failed);
+  };
+  Text requestId;
+  if (!m_account.Race(requestId, ways, make, done)) return false;
+  hub.sinks.Notify(&Sink::OnWebSessionRefreshSent, Secret(session.m_value));
+  return true;
+}
+
+void SessionKeys::RequestDoneFor_RefreshQAK(Account::CHttpRequest& request, bool failed) {
+  constexpr int32_t kTransferFailed = 5003, kUnreadable = 100;
+  const CWelmPerfTelemetryStacks scope("webservice", "NVWS::RDF_RefreshQAK");
+  if (m_account.IsOfFormerUser(request)) return;  // and the present one may renew his own
+  HubCore& hub = m_account.hub;
+  Session().GetMemo(kWebSessionMemo).m_refreshRunning = 0;
+  hub.OnHttpRequestFinished(request, failed);
+
+  Reply reply(request, failed);
+  const Response* const message = reply.GoodMessage();
+  if (failed || !message) {
+    const int32_t code = failed                  ? kTransferFailed
+                         : reply.Status() != 200 ? int32_t(request.GetErrorCode())
+                                                 : kUnreadable;
+    return hub.sinks.Notify(&Sink::OnWebSessionTokens, code, SessionTokenSet_s(), Secret());
+  }
+  const AccessKeys keys = ReadAccessKeysFromResponse(hub, *message);
+  StoreAccessKeys(Session(), keys);
+  TellConnection(hub, *message);
+  hub.sinks.Notify(&Sink::OnWebSessionTokens, message->result(), keys, keys.fileReadQak);
+  if (!keys.webToken.IsEmpty()) hub.sinks.Notify(&Sink::OnWebTokenChanged, keys.webToken);
+}

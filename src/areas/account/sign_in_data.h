@@ -1,0 +1,19 @@
+// Readers of what several replies around a sign-in carry.
+#pragma once
+
+#include "core/hub_core.h"
+#include "records/sign_in.h"
+
+namespace com::norvane::webapp::proto {
+class HostMaximumDialinCountry;
+}
+
+/// By name, and by address where the names are the same.
+void SortHosts(std::vector<AltHostInfo_s>& hosts);
+
+void ApplyHostMaximumDialinCountry(
+    const com::norvane::webapp::proto::HostMaximumDialinCountry& message,
+    MaximumDialinCountryRecord& countries);
+
+/// Tells the sinks how the user reaches the platform for employees; also that he doesn't.
+void TellConnection(HubCore& hub, const com::norvane::webapp::proto::Response& reply);

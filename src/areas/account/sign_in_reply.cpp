@@ -1,0 +1,354 @@
+#include "areas/account/sign_in_reply.h"
+
+#include <response.pb.h>
+
+#include "areas/account/second_factor.h"
+#include "areas/account/sign_in_data.h"
+#include "client_data.h"
+#include "httprequest/own_domains.h"
+#include "httprequest/transfer_log.h"
+#include "httprequest/url_parts.h"
+#include "platform/log.h"
+#include "platform/stores.h"
+#include "records/sign_in_proto.h"
+#include "requests/access_keys.h"
+#include "requests/options.h"
+#include "requests/private_texts.h"
+#include "requests/shared_parts.h"
+#include "telemetry/metrics_names.h"
+
+using com::norvane::webapp::proto::Response;
+using com::norvane::webapp::proto::UserProfile;
+using CHttpRequest = Account::CHttpRequest;
+using Secret = Welm::CSensitiveStringT;
+using Sink = INVWebServiceSink;
+using Text = Welm::CStringT;
+
+namespace {
+
+enum ResultCode : int32_t {
+  kGood = 0,
+  kUnreadable = 100,
+  kClientId2Wanted = 210,
+  kFlagged = 407,
+  kUnknownAccount = 1006,
+  kApprovalWanted = 1245,
+  kTransferFailed = 5003,
+  kNoClientId2 = 5006,
+};
+
+// Once more, with what the server has asked for.
+
+void SendWithNextTick(Account& account, RequestPtr request) {
+  if (account.hub.client) {
+    account.hub.client->AddPendingRequest(std::move(request), qNet::kForNextTick);
+  }
+}
+
+/// The first attempt has shown only a hash of the address. False when it has shown the address
+/// itself, or when there is no other way.
+bool LoginQuroStep2(Account& account, const CHttpRequest& request) {
+  const Text email = request.GetResponseOptions().text;
+  Text scheme, host, path, query;
+  if (email.empty() ||
+      !NV_webservice::httprequest::SplitURL(request.GetURL(), scheme, host, path, query)) {
+    return false;
+  }
+  Text server = account.hub.context.GetDomainRecord(0).webDomain;
+  if (server.empty()) server = account.hub.context.GetWebServerURL();
+  RequestPtr again = request.Clone();
+  again->SetURL((server.Find("https://") < 0 ? "https://" : "") + server + "/" + path + "?" +
+                query);
+  again->RemoveParam("hemail");
+  again->AddParam("email", email);
+  again->EnableGzip({});
+  Welm::Log(Welm::LogLevel::Info, "[CNVWebService::LoginQuroStep2], retry with new url: ",
+            NV_webservice::httprequest::MaskURL(again->GetURL()));
+  SendWithNextTick(account, std::move(again));
+  return true;
+}
+
+bool SendWithClientId2(Account& account, const CHttpRequest& request) {
+  constexpr int32_t kMostAttempts = 3;
+  if (request.GetCloneCount() >= kMostAttempts) return false;
+  RequestPtr again = request.Clone();
+  account.hub.context.AddClientID2Header(*again);
+  SendWithNextTick(account, std::move(again));
+  return true;
+}
+
+// What the reply says, beside what its list of fields can tell.
+
+void ReadPublicKey(HubCore& hub, const Response& reply) {
+  if (reply.cid2pubkey().empty()) return;
+  hub.context.m_tnsPublicKey = reply.cid2pubkey();
+  if (auto* const store = Welm::GetQuroAppPropDataApi()) {
+    store->Write("com.quro.client.tns.pubkey", hub.context.m_tnsPublicKey);
+  }
+}
+
+void ReadTokens(Account& account, const CHttpRequest& request, const Response& reply,
+                LoginResult_s& r) {
+  Text google, googleRefresh, facebook;
+  Take(reply.keyvaloptions54(), {{"google_access_token", google},
+                                 {"google_refresh_token", googleRefresh},
+                                 {"facebook_access_token", facebook},
+                                 {"client_otp_token", account.secondFactor.otpToken},
+                                 {"client_otp_notify_token", account.secondFactor.notifyToken}});
+  r.googleAccessToken = Unseal(google, request.GetSessionKey());
+  r.googleRefreshToken = Unseal(googleRefresh, request.GetSessionKey());
+  r.facebookAccessToken = Unseal(facebook, request.GetSessionKey());
+}
+
+void ReadOptions(const Response& reply, LoginResult_s& r) {
+  Text maySwitch, twName = "tw";
+  Take(reply.keyvaloptions54(), {{"brandingDomain", r.brandingDomain},
+                                 {"enableClientSwitchAccount", maySwitch},
+                                 {"enable_qualtrics_feedback", r.enableQualtricsFeedback},
+                                 {"login_options", r.loginOptions},
+                                 {"minimum_version", r.minimumVersion},
+                                 {"policy_content", r.policyContent},
+                                 {"quro_url_pattern", r.quroUrlPattern},
+                                 {"s2j_account_name", r.s2jAccountName},
+                                 {"s2j_email_domain", r.s2jEmailDomain},
+                                 {"tw_name", twName},
+                                 {"url_reset_password_for_client", r.urlResetPasswordForClient}});
+  r.enableClientSwitchAccount = maySwitch == "1";
+  r.twName = twName == "tw_zh" || twName.empty();
+  for (const auto& option : reply.keyvaloptions54()) {
+    if (option.key() != "s2j_options" || !option.has_val()) continue;
+    r.s2jOptions = option.val();
+    r.s2jOptionsEnabled = option.int32value3() == 0;
+  }
+  Take(reply.keyvaloptions75(), {{"1", r.secondOption1}, {"2", r.secondOption2}});
+  ReadPrivacyOptions(reply, r.showPrivacyWindow, r.privacyDocumentUrl, r.tocDocumentUrl);
+}
+
+void ReadSecondFactors(const Response& reply, LoginResult_s& r) {
+  const int64_t kinds = reply.multifactorauth().mfatypes();
+  r.mfaMethod0 = kinds & 1;
+  r.mfaMethod1 = kinds >> 1 & 1;
+  r.mfaMethod2 = kinds >> 2 & 1;
+  r.mfaMethod3 = kinds >> 3 & 1;
+  r.mfaMethod4 = kinds >> 4 & 1;
+}
+
+void ReadLinkPattern(HubCore& hub, const Response& reply) {
+  if (!reply.has_workflowproto()) return;
+  const auto& workflow = reply.workflowproto();
+  hub.linkPattern = workflow.boolvalue1() ? workflow.shareurlregularexpr() : std::string();
+}
+
+void ReadDomains(HubCore& hub, const Response& reply) {
+  ServerDomainInfo domains;
+  ProxyDomainInfo_s proxyDomains;
+  hub.ApplyServerDomainFromResponse(reply, 0, domains);
+  hub.OnProxyDomainReceived(reply, 0, proxyDomains);
+}
+
+void ReadServerTime(const Response& reply, LoginResult_s& r) {
+  if (reply.servertime() <= 0) return;
+  r.serverTime = reply.servertime();
+  Welm::Time::SetServerTime(Welm::Time::FromTimeT(r.serverTime / 1000 + 1));
+}
+
+/// Links of the product's own sites only.
+void CheckErrorLink(LoginResult_s& r) {
+  if (!NV_webservice::httprequest::IsOwnDomainURL(r.readableErrorLink)) r.readableErrorLink.clear();
+}
+
+void ReadHosts(const Response& reply, LoginResult_s& r) {
+  SortHosts(r.altHosts);
+  for (const auto& region : reply.colocationregions()) {
+    r.colocationRegions.emplace_back(region.region(), region.vip());
+  }
+}
+
+void ReadCaptcha(Account& account, const Response& reply) {
+  const auto& captcha = reply.client_recapcha();
+  if (captcha.has_recapcha_image_url()) account.captcha.image.url = captcha.recapcha_image_url();
+  if (captcha.has_recapcha_audio_url()) account.captcha.audio.url = captcha.recapcha_audio_url();
+}
+
+// What the profile in it says.
+
+void ReadBranding(const UserProfile& profile, LoginResult_s& r) {
+  const auto& branding = profile.brandinginfo();
+  for (const std::string& url :
+       {branding.qhbackgroundinfo(), branding.backgroundimgurlonfileserver(),
+        branding.backgroundimgurl()}) {
+    if (r.brandingBackgroundUrl.empty()) r.brandingBackgroundUrl = url;
+  }
+  r.brandingQhpBackgroundUrl = branding.qhpbackgroundimgurlonfileserver();
+  if (r.brandingQhpBackgroundUrl.empty()) {
+    r.brandingQhpBackgroundUrl = branding.qhpbackgroundimgurl();
+  }
+}
+
+/// Under which passphrases the local databases are kept.
+void ReadPassphrases(const UserProfile& profile, CLocaldbPassphraseMgr& passphrases) {
+  const auto isWhole = [](const auto& key) { return key.has_key() && key.has_version(); };
+  const auto entry = [](const auto& key) {
+    return quro_data::PassphraseEntry{key.version(), key.key()};
+  };
+  if (profile.has_boolvalue182()) passphrases.m_hasCurrent = profile.boolvalue182();
+  if (isWhole(profile.serverkey())) passphrases.m_current = entry(profile.serverkey());
+  if (profile.serverkeys().empty()) return;
+  passphrases.m_entries.clear();
+  for (const auto& key : profile.serverkeys()) {
+    if (isWhole(key)) passphrases.m_entries.push_back(entry(key));
+  }
+}
+
+void ReadKeyService(const UserProfile& profile, QuroSessionMgr& session) {
+  if (!profile.has_e2ekmsinfo()) return;
+  session.m_keyServiceUrl = profile.e2ekmsinfo().serviceurl();
+  auto* const stored = Welm::GetQuroAppPropDataApi<IAccountStore>();
+  session.m_keyServiceToken = stored ? stored->GetKeyServiceToken() : Secret();
+  session.m_keyServiceRefreshToken = stored ? stored->GetKeyServiceRefreshToken() : Secret();
+}
+
+void ReadProfile(HubCore& hub, const Response& reply, LoginResult_s& r) {
+  constexpr int32_t kSSO = 101;
+  const UserProfile& profile = reply.profile();
+  LoginProfile::Read(profile, r);
+  Take(profile.keyvaloptions67(), {{"oauth_nickname", r.oauthNickname},
+                                   {"workspace_mobile_portal_appid", r.workspaceMobilePortalAppId},
+                                   {"secondVanityUrl", r.secondVanityUrl}});
+  if (profile.has_billingstatus()) r.billingStatus = profile.billingstatus().status();
+  if (profile.int32value7() == kSSO) r.webToken = reply.qurotoken();
+  ReadBranding(profile, r);
+  ReadPassphrases(profile, hub.passphrases);
+  ReadKeyService(profile, hub.session);
+  if (hub.client && profile.has_opclientoptions()) {
+    hub.client->SetRunnerOptions(uint32_t(profile.opclientoptions()));
+  }
+}
+
+void ReadMeeting(const Response& reply, LoginResult_s& r) {
+  if (!reply.has_meeting()) return;
+  LoginMeeting::Read(reply.meeting(), r);
+  r.meetingFlag53 = reply.meeting().int32value53() == 1;
+  r.meetingFlag116 = reply.meeting().int64value116() & 1;
+}
+
+// What it changes.
+
+void RememberUser(Account& account, const Response& reply) {
+  if (!reply.has_profile()) return;
+  account.hub.userId = reply.profile().id();
+  account.hub.accountId = reply.profile().accountid();
+  account.signIn.webToken = reply.qurotoken();
+  const std::string* const path =
+      FindOption(reply.profile().keyvaloptions67(), "quromailSetupPath");
+  if (reply.result() == kGood && path) account.signIn.quromailSetupPath = *path;
+}
+
+void TakeKeys(HubCore& hub, const Response& reply) {
+  if (reply.result() == kUnknownAccount) return hub.session.ResetSessionMemos();
+  const AccessKeys keys = ReadAccessKeysFromResponse(hub, reply);
+  StoreAccessKeys(hub.session, keys);
+  if (keys.eltLifetime) hub.session.SetMemo(kForcedSignOutMemo, {}, keys.eltLifetime);
+}
+
+// What the sinks hear.
+
+void TellFailure(HubCore& hub, const CHttpRequest& request, bool failed, LoginResult_s& r) {
+  const int32_t status = request.GetHttpStatus();
+  const bool isAnswered = !failed && status == 200;
+  r.result = failed ? kTransferFailed : isAnswered ? kUnreadable : int32_t(request.GetErrorCode());
+  hub.sinks.Notify(&Sink::OnLoginResult, r);
+  if (failed) return;
+  hub.sinks.Notify(&Sink::OnRequestIssue, request.GetURL(),
+                   isAnswered ? Sink::kUnreadable : Sink::kRefused, status);
+}
+
+void TellResult(HubCore& hub, const Response& reply, LoginResult_s& r) {
+  const bool isFlagged = reply.int32value8() != 0;
+  if (isFlagged && r.result == kGood) r.result = kFlagged;
+  TellConnection(hub, reply);
+  hub.sinks.Notify(&Sink::OnLoginResult, r);
+  if (isFlagged) {
+    hub.sinks.Notify(&Sink::OnReplyFlag, 0);
+  } else {
+    hub.sinks.Notify(&Sink::OnLoginReplyHandled);
+  }
+}
+
+void LogReply(const Response& reply, const LoginResult_s& r) {
+  Welm::Log(Welm::LogLevel::Info, "[CNVWebService::RequestDoneForLogin] user info is NULL? ",
+            !reply.has_profile(), " result: ", r.result, " alt host size is:", r.altHosts.size(),
+            " Col region list is:", r.colocationRegions.size(),
+            " length of the network policy:", r.policyContent.size());
+}
+
+void NoteEnd(HubCore& hub, const CHttpRequest& request, bool failed) {
+  constexpr int32_t kSignIn = 2;
+  hub.events.Add(
+      kSignIn,
+      " RequestDoneForLogin; URL:" + NV_webservice::httprequest::MaskURL(request.GetURL()) +
+          ";RequestID:" + request.GetRequestID() + ";OverTime:" + std::to_string(failed) +
+          ";Status:" + std::to_string(request.GetHttpStatus()));
+}
+
+}  // namespace
+
+bool ReadSignIn(Account& account, CHttpRequest& request, bool failed) {
+  constexpr auto kEvent = e_quro_perfmetrics_Perfmetrics_login_event_app_login_handler;
+  const CWelmPerfTelemetryEventWStack scope("webservice", MetricsLoginEventToString(kEvent),
+                                            {.login = kEvent});
+  if (account.signIn.requestId.empty() || account.IsOfFormerUser(request)) return false;
+  HubCore& hub = account.hub;
+  NoteEnd(hub, request, failed);
+  hub.session.GetMemo(kWebSessionMemo).m_state = CQuroSessionMemo::kNone;
+  hub.OnHttpRequestFinished(request, failed);
+
+  LoginResult_s r;
+  r.requestId = qNet::ReportedId(request);
+  Reply body(request, failed);
+  const Response* const reply = body.GoodMessage();
+  if (failed || !reply) {
+    TellFailure(hub, request, failed, r);
+    return false;
+  }
+
+  const int32_t result = r.result = reply->result();
+  const bool isUnknown = result == kUnknownAccount || (result == kGood && !reply->has_profile());
+  ReadPublicKey(hub, *reply);
+  if (result == kClientId2Wanted && SendWithClientId2(account, request)) return true;
+  if (result == kUnknownAccount && LoginQuroStep2(account, request)) return true;
+  if (result) hub.sinks.Notify(&Sink::OnRequestIssue, request.GetURL(), Sink::kRefused, result);
+  if (result == kClientId2Wanted) {
+    r.result = kNoClientId2;
+    hub.sinks.Notify(&Sink::OnLoginResult, r);
+    return false;
+  }
+
+  FromProtoToData(*reply, static_cast<LoginResultData&>(r));
+  ReadTokens(account, request, *reply, r);
+  ReadSecondFactors(*reply, r);
+  ReadLinkPattern(hub, *reply);
+  ReadDomains(hub, *reply);
+  if (isUnknown && result == kGood) {
+    if (LoginQuroStep2(account, request)) return true;
+    r.result = kUnknownAccount;
+    hub.sinks.Notify(&Sink::OnLoginResult, r);
+    return false;
+  }
+
+  ReadServerTime(*reply, r);
+  ReadOptions(*reply, r);
+  ReadHosts(*reply, r);
+  ReadMeeting(*reply, r);
+  ReadCaptcha(account, *reply);
+  CheckErrorLink(r);
+  if (reply->has_profile()) ReadProfile(hub, *reply, r);
+  LogReply(*reply, r);
+
+  RememberUser(account, *reply);
+  for (HubService* service : hub.services) service->ServerSettings(*reply, false);
+  TakeKeys(hub, *reply);
+  if (result == kApprovalWanted) AskWhetherApproved(account, kPollIntervalMs);
+  TellResult(hub, *reply, r);
+  return false;
+}

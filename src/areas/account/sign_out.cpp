@@ -1,0 +1,89 @@
+#include "areas/account/sign_out.h"
+
+#include "areas/account/captcha.h"
+#include "client_data.h"
+#include "platform/stores.h"
+#include "requests/draft.h"
+
+using Sink = INVWebServiceSink;
+
+namespace {
+
+constexpr int32_t kSignOut = 2;  // as a type, and as the kind of its address
+constexpr int32_t kSignIn = 1;
+constexpr int32_t kOfAccount = 0, kUsualKind = 102;
+
+int32_t KindOfAccount() {
+  auto* const account = Welm::GetQuroAppPropDataApi<IAccountStore>();
+  return account ? account->GetAccountKind() : kUsualKind;
+}
+
+RequestPtr CreateLogoutRequest(CNVWebServiceContext& context, const Welm::CStringT& code,
+                               const LogoutDeviceInfo_s& device) {
+  Draft draft =
+      Post(context, context.GetWebServerURL(kSignOut, KindOfAccount()), "logout", kSignOut);
+  draft.VersionQuery();
+  if (!code.empty()) draft.Query("code", AsGiven(code));
+  return draft.Param("deviceid", device.deviceId).Param("resource", device.resource).Finish();
+}
+
+/// What the server says about it doesn't matter.
+void TellSignedOut(HubCore& hub, Account::CHttpRequest& request, bool failed) {
+  constexpr int32_t kTransferFailed = 5003;
+  CWelmPerfTelemetry::PerfTelemetryLogout();
+  const CWelmPerfTelemetryStacks scope("webservice", "NVWS::RDFLogout");
+  hub.OnHttpRequestFinished(request, failed);
+  hub.sinks.Notify(&Sink::OnLogout, request.GetRequestID(), failed ? kTransferFailed : 0);
+}
+
+}  // namespace
+
+SignOut::SignOut(Account& account) : m_account(account) {
+  account.hub.completions.Add(kSignOut, [&](Account::CHttpRequest& request, bool failed) {
+    TellSignedOut(account.hub, request, failed);
+  });
+}
+
+/// The request itself still needs the session's keys.
+bool SignOut::Logout(const Welm::CStringT& code, Welm::CStringT& requestId,
+                     const LogoutDeviceInfo_s* device) {
+  HubCore& hub = m_account.hub;
+  CWelmPerfTelemetry::PerfTelemetryLogout();
+  ForgetUser();
+  RequestPtr request =
+      CreateLogoutRequest(hub.context, code, device ? *device : LogoutDeviceInfo_s());
+  hub.session.ResetSessionMemos();
+  return Submit(hub, std::move(request), requestId);
+}
+
+void SignOut::ForgetUser() {
+  constexpr int32_t kSignInMode = 2;
+  HubCore& hub = m_account.hub;
+  EndWhatWaits();
+  m_account.signIn = {};
+  m_account.secondFactor = {};
+  m_account.signedOutAt = std::chrono::steady_clock::now();
+  for (HubService* service : hub.services) service->SignedOut();
+  if (hub.client) hub.client->ResetRequestState();
+
+  hub.context.UpdateServerKeyInfo();
+  hub.SetServerDomainInfo(kSignInMode, {}, kUsualKind);
+  hub.sinks.Notify(&Sink::OnServerDomainInfo, kOfAccount, ServerDomainInfo());
+  hub.SetAccountURLSet({});
+  hub.sinks.Notify(&Sink::OnProxyDomainInfo, kOfAccount, ProxyDomainInfo_s());
+  hub.userId.clear();
+  hub.accountId.clear();
+}
+
+/// Nothing of this user may leave in the next one's name.
+void SignOut::EndWhatWaits() {
+  if (auto* const client = m_account.hub.client) {
+    client->FlushPendingRequests(qNet::kForNextTick, true, [](Account::CHttpRequest& request) {
+      return request.m_type == kSignIn && MarkAsCancelled(request);
+    });
+  }
+  if (auto* const client = m_account.hub.hostClient) {
+    client->CancelRequest(m_account.secondFactor.pollId, 0);
+  }
+  EndCaptcha(m_account);
+}
