@@ -20,6 +20,7 @@ constexpr ServiceAddress g_GovernmentDevWebHost{"government_development_web"};
 constexpr ServiceAddress g_SecondaryWebHost{"secondary_web"};
 constexpr ServiceAddress g_RegionalWebHost{"regional_web"};
 constexpr ServiceAddress g_ProfileCardHost{"profile_card"};
+constexpr ServiceAddress g_DirectoryHost{"directory"};
 constexpr ServiceAddress g_LogServiceHost{"log_service"};
 constexpr ServiceAddress g_LogFilesHost{"log_files"};
 constexpr ServiceAddress g_DevelopmentLogFilesHost{"development_log_files"};

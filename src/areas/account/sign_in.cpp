@@ -9,7 +9,8 @@ namespace {
 
 constexpr int32_t kSignInType = 1, kSignUpType = 16;
 
-constexpr Welm::PerfEvent kSignUpMeasure{.login = e_quro_perfmetrics_Perfmetrics_login_event_signup};
+constexpr Welm::PerfEvent kSignUpMeasure{.login =
+                                             e_quro_perfmetrics_Perfmetrics_login_event_signup};
 
 void TellSignUp(const ClassicReply& r) {
   CWelmPerfTelemetry::AddPerfTelemetryEndWithID(kSignUpMeasure, {}, r.id);

@@ -4,6 +4,7 @@
 
 #include "areas/account/second_factor.h"
 #include "areas/account/sign_in_data.h"
+#include "areas/account/signed_in_profile.h"
 #include "client_data.h"
 #include "httprequest/own_domains.h"
 #include "httprequest/transfer_log.h"
@@ -217,6 +218,7 @@ void ReadProfile(HubCore& hub, const Response& reply, LoginResult_s& r) {
                                    {"secondVanityUrl", r.secondVanityUrl}});
   if (profile.has_billingstatus()) r.billingStatus = profile.billingstatus().status();
   if (profile.int32value7() == kSSO) r.webToken = reply.qurotoken();
+  r.profile = MakeSignedInProfile(reply);
   ReadBranding(profile, r);
   ReadPassphrases(profile, hub.passphrases);
   ReadKeyService(profile, hub.session);
