@@ -24,6 +24,10 @@ void Timed(const char* name, Step step) {
   printf("%-28s %8.2f ms\n", name, took.count() / 1000.0);
 }
 
+void OpenAndClose(const char* library) {
+  if (void* const opened = dlopen(library, RTLD_NOW | RTLD_LOCAL)) dlclose(opened);
+}
+
 Welm::HostData ExampleHost() {
   const std::filesystem::path home = HOST_FOLDER;
   std::filesystem::create_directories(home);
@@ -64,9 +68,8 @@ int main(int count, char** arguments) {
   Welm::StartHost(ExampleHost());
   const ClientStores stores;
 
-  Timed("bare dlopen", [] {
-    if (void* library = dlopen(MODULE_FILE, RTLD_NOW | RTLD_LOCAL)) dlclose(library);
-  });
+  OpenAndClose(MODULE_FILE);  // some libraries that it links stay loaded from then on
+  Timed("bare dlopen", [] { OpenAndClose(MODULE_FILE); });
   std::optional<ModuleHost> module;
   Timed("load", [&] { module.emplace(); });
   if (!*module) {

@@ -52,6 +52,25 @@ TEST(Module, ReadsBusMessages) {
   EXPECT_EQ(module.Send(CNVMBMessage_NotifyAppInActive()), 0u);
 }
 
+TEST(Module, IsUnloadedWhenItsHostClosesIt) {
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+  GTEST_SKIP() << "sanitizers need it until the end";
+#endif
+  const auto isLoaded = [] {
+    std::string maps;
+    std::getline(std::ifstream("/proc/self/maps"), maps, '\0');
+    return maps.find(MODULE_FILE) != maps.npos;
+  };
+  {
+    ModuleHost module;
+    ASSERT_TRUE(module);
+    module.Send(kNotifyAfterInit);
+    module.Tick();
+    EXPECT_TRUE(isLoaded());
+  }
+  EXPECT_FALSE(isLoaded());
+}
+
 TEST(Module, LeavesNothingBehind) {
   const auto round = [](int i) {
     ModuleHost module;
