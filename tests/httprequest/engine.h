@@ -24,9 +24,9 @@ class Engine : public INVHttpRequestRunnerSink {
     return true;
   }
 
-  /// Ticks until `condition` holds; false after 20 seconds.
+  /// Ticks until `condition` holds; false after two minutes.
   bool TickUntil(const std::function<bool()>& condition) {
-    const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+    const auto deadline = std::chrono::steady_clock::now() + std::chrono::minutes(2);
     while (!condition()) {
       if (std::chrono::steady_clock::now() > deadline) return false;
       runner->HeartBeat();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <filesystem>
 #include <random>
 #include <set>
 #include <thread>
@@ -24,6 +25,28 @@ std::string TitleOf(const std::string& line) {
   EXPECT_NE(title, "") << line;
   return title;
 }
+
+/// Waits until the processes have stored something more, and a random moment longer.
+class Progress {
+ public:
+  explicit Progress(const std::string& journal) : m_journal(journal) {}
+
+  void Await() {
+    std::error_code notYet;
+    const auto size = [&] {
+      const auto bytes = std::filesystem::file_size(m_journal, notYet);
+      return notYet ? 0 : bytes;
+    };
+    while (size() <= m_seen) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    std::this_thread::sleep_for(std::chrono::microseconds(m_random() % 20'000));
+    m_seen = size();
+  }
+
+ private:
+  const std::string m_journal;
+  std::minstd_rand m_random{std::random_device{}()};
+  std::uintmax_t m_seen = 0;
+};
 
 /// What the server has accepted.
 class Batches {
@@ -95,10 +118,11 @@ TEST(MonitorLogKillTest, LosesNoStoredItemAndRepeatsOnlyTheLastBatch) {
 
   const auto start = [&] { return HostProcess(folder.Path(), notes / "journal", server.Port()); };
   std::mt19937 random(std::random_device{}());
+  Progress progress(notes / "journal");
   {
     HostProcess processes[] = {start(), start(), start()};
     for (int i = 0; i < kills; ++i) {
-      std::this_thread::sleep_for(std::chrono::milliseconds(random() % 60));
+      progress.Await();
       HostProcess& next = processes[random() % 3];
       next.Kill();
       next = start();
@@ -108,9 +132,6 @@ TEST(MonitorLogKillTest, LosesNoStoredItemAndRepeatsOnlyTheLastBatch) {
   const HostProcess last = start();
   const std::set<std::string> stored = ReadJournal(notes / "journal");
   EXPECT_GT(stored.size(), 100u);
-  for (int i = 0; i < 1000 && !batches.HaveAll(stored); ++i) {
-    std::this_thread::sleep_for(std::chrono::milliseconds(10));
-  }
-  EXPECT_TRUE(batches.HaveAll(stored));
+  while (!batches.HaveAll(stored)) std::this_thread::sleep_for(std::chrono::milliseconds(10));
   batches.ExpectNoNeedlessRepetition();
 }

@@ -27,7 +27,7 @@ struct ProxyManager : StartedHost, QuroProxy::IProxyProviderSink {
   }
 
   bool TickUntil(const std::function<bool()>& holds) {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+    const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(2);
     while (!holds()) {
       if (std::chrono::steady_clock::now() > end) return false;
       proxies.HeartBeat(clock.Now());

@@ -17,8 +17,9 @@ using testing::IsEmpty;
 
 namespace {
 
-std::unique_ptr<PacScript> Load(const std::string& source) {
-  return PacScript::Load(source, {});
+std::unique_ptr<PacScript> Load(const std::string& source,
+                                std::chrono::seconds longest = std::chrono::hours(1)) {
+  return PacScript::Load(source, {}, longest);
 }
 
 /// What a script with this body answers, in the form of settings: "p:8080 direct://".
@@ -104,7 +105,8 @@ TEST_F(PacScriptTest, EndsInTime) {
            "var evil = /(a|aa)+$/; while (true) { try { evil.test(Array(50).join('a') + 'b') } "
            "catch (e) {} }",
        }) {
-    const auto script = Load("function FindProxyForURL(url) { if (url == 'x') {" + body + "} }");
+    const auto script = Load("function FindProxyForURL(url) { if (url == 'x') {" + body + "} }",
+                             std::chrono::seconds(2));
     std::vector<ProxyServerSpec> proxies(1);
     EXPECT_TRUE(script->FindProxies("y", "", proxies));
     EXPECT_FALSE(script->FindProxies("x", "", proxies)) << body;

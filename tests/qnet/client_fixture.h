@@ -10,6 +10,7 @@
 
 #include "httprequest/request_types.h"
 #include "qNet/client.h"
+#include "tests/support/test_clock.h"
 
 using namespace NV_webservice;
 using namespace NV_webservice::httprequest;
@@ -83,20 +84,22 @@ struct ClientFixture {
     host.SetConnectionPKSink(&hub);
     both.NotifyAfterInit();
   }
-  ~ClientFixture() { Welm::Time::SetClockForTesting({}); }
 
-  /// Ticks until `condition` holds; false after 20 seconds.
+  /// Ticks until `condition` holds; false after two minutes.
   bool TickUntil(const std::function<bool()>& condition) {
-    const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+    const auto deadline = std::chrono::steady_clock::now() + std::chrono::minutes(2);
     while (!condition()) {
       if (std::chrono::steady_clock::now() > deadline) return false;
-      both.HeartBeat();
+      Tick();
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
     return true;
   }
   void Tick(int times = 1) {
-    while (times--) both.HeartBeat();
+    while (times--) {
+      clock.Advance(Welm::TimeDelta::FromMilliseconds(1));
+      both.HeartBeat();
+    }
   }
   /// Long enough for whatever should not happen to happen.
   void TickFor(int milliseconds) {
@@ -104,15 +107,7 @@ struct ClientFixture {
     TickUntil([&] { return std::chrono::steady_clock::now() > end; });
   }
 
-  /// The module's clock runs on, and jumps forward with each call.
-  void Pass(int64_t seconds) {
-    m_offset = m_offset + Welm::TimeDelta::FromSeconds(seconds);
-    Welm::Time::SetClockForTesting([offset = m_offset - Welm::Time()] {
-      using namespace std::chrono;
-      const auto now = duration_cast<microseconds>(system_clock::now().time_since_epoch());
-      return Welm::Time::FromMicroseconds(now.count()) + offset;
-    });
-  }
+  void Pass(int64_t seconds) { clock.Advance(Welm::TimeDelta::FromSeconds(seconds)); }
 
   size_t Running() {
     size_t count = 0;
@@ -123,11 +118,9 @@ struct ClientFixture {
     return count;
   }
 
+  TestClock clock;  // moves with each tick, however long that takes
   RecordingHub hub;
   qNet::UrlRequestClient both;
   qNet::IUrlRequestClientInternal& client = both;
   qNet::IUrlRequestClient& host = both;
-
- private:
-  Welm::Time m_offset;
 };

@@ -266,7 +266,7 @@ TEST_F(ProxyRaces, MayEndWithThePartThatFoundNoProxy) {
   EXPECT_EQ(host.SendRequestEntity(call), 1);
   host.SendRequestEntity(next);
   host.SendRequestEntity(last);
-  TickFor(50);
+  ASSERT_TRUE(TickUntil([&] { return Count("gone") == 1; }));
   EXPECT_THAT(log, ElementsAre("ended 0", "dropped", "gone"));
   log.clear();
   Pass(12);
@@ -274,7 +274,7 @@ TEST_F(ProxyRaces, MayEndWithThePartThatFoundNoProxy) {
   EXPECT_THAT(log, ElementsAre("failure 9", "failure 10", "answer 0", "gone"));
   EXPECT_THAT(hub.dropped, ElementsAre(call->m_requestId));
 
-  TickFor(50);
+  ASSERT_TRUE(TickUntil([&] { return Count("gone") == 2; }));
   log.clear();
   host.CancelRequest(next->m_requestId, 1);
   EXPECT_THAT(log, ElementsAre("cancelled", "gone", "failure 2", "answer none", "gone"));
@@ -300,7 +300,7 @@ TEST_F(Emitters, OfARaceTheCallerHearsOnce) {
   hub.alternate = far.Url();
   const auto call = std::make_shared<Call>(log, "https://127.0.0.1:1/ok", kRacing);
   EXPECT_EQ(host.SendRequestEntity(call), 1);
-  TickFor(50);
+  ASSERT_TRUE(TickUntil([&] { return Count("gone") == 1; }));
   EXPECT_THAT(log, ElementsAre("ended 0", "dropped", "gone"));
   log.clear();
   Pass(2);

@@ -190,8 +190,10 @@ TEST_F(Race, AProxyThatRefusesDoesNotWin) {
 }
 
 TEST_F(Race, WithoutAProxyTheWaitingPartEndsAfterTwelveSeconds) {
+  // A part that waits for a proxy doesn't count as running.
+  const auto hasDirectPartFailed = [&] { return TickUntil([&] { return Running() == 0; }); };
   Start("https://127.0.0.1:1/a", {{.throughProxy = true}, "https://127.0.0.1:1/a"});
-  TickFor(100);
+  ASSERT_TRUE(hasDirectPartFailed());
   Pass(11);
   Tick();
   EXPECT_THAT(results, IsEmpty());
@@ -202,7 +204,7 @@ TEST_F(Race, WithoutAProxyTheWaitingPartEndsAfterTwelveSeconds) {
 
   hub.tellsTheCaller = true;
   Start("https://127.0.0.1:1/a", {{.throughProxy = true}, "https://127.0.0.1:1/a"});
-  TickFor(100);
+  ASSERT_TRUE(hasDirectPartFailed());
   Pass(12);
   Tick();
   EXPECT_THAT(hub.dropped, SizeIs(2));
@@ -237,9 +239,10 @@ TEST_F(Race, CancellingTheFirstCancelsAll) {
   near.On("", {.silent = true});
   far.On("", ScriptedReply{});
   Start("https://127.0.0.1:1/a",
-        {{.extraParts = {{100, far.Url("/a")}, {100, far.Url("/b")}}, .throughProxy = true},
+        {{.extraParts = {{10'000, far.Url("/a")}, {10'000, far.Url("/b")}}, .throughProxy = true},
          far.Url("/a")});
-  TickFor(30);  // the first has failed; the others still wait
+  EXPECT_EQ(Running(), 3u);
+  ASSERT_TRUE(TickUntil([&] { return Running() == 2; })) << "the first fails, the others wait";
   host.CancelRequest(id, 1);
   Pass(12);
   TickFor(50);
