@@ -18,6 +18,8 @@ bool BusMessage::ParseMessage(const std::string* body) {
   const Json::Value& values = json["fields"];
   if (!values.isObject() && !values.isNull()) return false;
   for (const Field& field : m_fields) {
+    const Json::Value& value = values[field.name];
+    if (field.number ? !value.isUInt() : !value.isString()) return false;
     if (field.number) Take(values, {{field.name, *field.number}});
     if (field.text) Take(values, {{field.name, *field.text}});
   }

@@ -19,7 +19,7 @@ class BusMessage {
 
   /// The body with these fields; another id than the message's own can be given.
   std::string MakeMessage(int id = -1) const;
-  /// False for a missing body and for one that isn't a message. Absent fields keep their values.
+  /// False for a missing body, and for one that lacks a field or has another type in its place.
   bool ParseMessage(const std::string* body);
 
  protected:

@@ -7,8 +7,11 @@
 
 #include <atomic>
 #include <cerrno>
+#include <chrono>
 #include <climits>
 #include <cstdlib>
+#include <filesystem>
+#include <regex>
 
 #include "platform/host.h"
 
@@ -171,6 +174,20 @@ bool FileReplacement::Finish() {
 bool ReplaceFile(const std::string& path, std::string_view bytes, mode_t mode) {
   FileReplacement file(path, mode);
   return file && file.Write(bytes) && file.Finish();
+}
+
+void RemoveAbandonedReplacements(const std::string& folder) {
+  namespace fs = std::filesystem;
+  static const std::regex kTemporary(R"(.+\.\d+\.\d+\.tmp)");
+  const auto oldest = fs::file_time_type::clock::now() - std::chrono::hours(24);
+  std::error_code error;
+  for (fs::directory_iterator at(folder, error), end; !error && at != end; at.increment(error)) {
+    std::error_code gone;  // another process may tidy up, too
+    const bool isOld = at->last_write_time(gone) < oldest && !gone;
+    if (isOld && std::regex_match(at->path().filename().string(), kTemporary)) {
+      Files().Remove(at->path());
+    }
+  }
 }
 
 std::string FolderOf(const std::string& path) {

@@ -98,6 +98,10 @@ class FileReplacement {
 /// The same for bytes that are at hand.
 bool ReplaceFile(const std::string& path, std::string_view bytes, mode_t mode = 0600);
 
+/// Removes what replacements have left in that folder whose process was killed: their temporary
+/// files that nobody has written to for a day.
+void RemoveAbandonedReplacements(const std::string& folder);
+
 /// The part of a path before its last "/"; "." when there is none.
 std::string FolderOf(const std::string& path);
 

@@ -27,6 +27,7 @@ void StartHost(HostData data) {
   Data() = std::move(data);
   if (!Host().dataFolder.empty()) Files().MakeFolder(Host().dataFolder, 0700);
   if (!Host().logFolder.empty()) Files().MakeFolder(Host().logFolder, 0700);
+  if (!Host().dataFolder.empty()) RemoveAbandonedReplacements(Host().dataFolder);
   LoadDeployment(Host().deploymentFile);
   ForgetWrittenSettings();
   OpenLogFile(Host().logFolder.empty() ? "" : Host().logFolder + "/webservice.log");

@@ -90,9 +90,9 @@ bool PropertyStore::Refresh() {
     Log(LogLevel::Error, "[PropertyStore::Refresh] the file can't be read");
     return false;
   }
-  if (exists && !ParseJson(text, json)) {
-    Log(LogLevel::Error, "[PropertyStore::Refresh] the file is no JSON");
-  }
+  const bool isBroken = exists && (!ParseJson(text, json) || !json.isObject());
+  if (isBroken) Log(LogLevel::Error, "[PropertyStore::Refresh] the file holds no JSON object");
+  m_broken = isBroken ? text : "";
   m_version = version;
   m_values.clear();
   if (!json.isObject()) return true;
@@ -116,6 +116,8 @@ bool PropertyStore::Change(const std::function<bool(Values&)>& change) {
   Values values = m_values;
   if (!change(values)) return true;
 
+  // Somebody may still mend it.
+  if (!m_broken.empty() && !ReplaceFile(m_path + ".broken", m_broken)) return false;
   Json::Value json(Json::objectValue);
   for (const auto& [section, pairs] : values) {
     for (const auto& [key, value] : pairs) json[section][key] = std::string(value);

@@ -52,6 +52,7 @@ class PropertyStore {
   const std::string m_path;
   std::mutex m_mutex;
   Values m_values;
+  std::string m_broken;  // what the file holds when that is no JSON object
   Version m_version;
 };
 

@@ -1,1 +1,2 @@
 set(USES platform)
+set(HAS_THREADS TRUE)

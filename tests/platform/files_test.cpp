@@ -4,6 +4,9 @@
 #include <fcntl.h>
 #include <gtest/gtest.h>
 
+#include <chrono>
+#include <filesystem>
+
 #include "platform/stores.h"
 #include "tests/support/bad_disk.h"
 #include "tests/support/temp_folder.h"
@@ -51,6 +54,30 @@ TEST(Files, AreLockedByOneAtATime) {
   EXPECT_FALSE(second.Lock(kWait));
   first = Welm::File();
   EXPECT_TRUE(second.Lock(kWait));
+}
+
+TEST(Files, LeftByKilledProcessesAreRemovedAfterADay) {
+  const TempFolder folder;
+  for (const char* const name : {"a.json.12.3.tmp", "young.json.12.4.tmp", "of a user.tmp"}) {
+    ASSERT_TRUE(Welm::ReplaceFile(folder / name, "x"));
+    if (name[0] == 'y') continue;
+    std::filesystem::last_write_time(
+        folder / name, std::filesystem::file_time_type::clock::now() - std::chrono::hours(25));
+  }
+  Welm::RemoveAbandonedReplacements(folder.Path());
+  EXPECT_EQ(TextOf(folder / "a.json.12.3.tmp"), "(unreadable)");
+  EXPECT_EQ(TextOf(folder / "young.json.12.4.tmp"), "x");
+  EXPECT_EQ(TextOf(folder / "of a user.tmp"), "x");
+}
+
+TEST(Properties, KeepACopyOfABrokenFile) {
+  const TempFolder folder;
+  const std::string path = folder / "properties.json";
+  ASSERT_TRUE(Welm::ReplaceFile(path, "{\"a\": {\"b\": \"1\""));
+  Welm::PropertyStore store(path);
+  EXPECT_TRUE(store.Write("c", "2"));
+  EXPECT_EQ(store.Read("c"), "2");
+  EXPECT_EQ(TextOf(path + ".broken"), "{\"a\": {\"b\": \"1\"");
 }
 
 TEST(Properties, OutliveABadDisk) {

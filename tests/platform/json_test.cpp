@@ -58,7 +58,10 @@ TEST(BusMessage, CarriesItsFields) {
   EXPECT_EQ(received.state, sent.state);
   EXPECT_EQ(received.reason, sent.reason);
 
-  const std::string broken = body.substr(1);
-  EXPECT_FALSE(received.ParseMessage(&broken));
+  for (const std::string& wrong :
+       {body.substr(1), std::string(R"({"fields":{"State":1}})"),
+        std::string(R"({"fields":{"State":"1","Reason":""}})"), std::string("{}")}) {
+    EXPECT_FALSE(received.ParseMessage(&wrong)) << wrong;
+  }
   EXPECT_FALSE(received.ParseMessage(nullptr));
 }

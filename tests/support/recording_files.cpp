@@ -84,10 +84,18 @@ RecordingFiles::Names RecordingFiles::PresentNames() {
   return names;
 }
 
+void RecordingFiles::NoteTruncation(const std::string& path, int64_t length) {
+  StoredFile& file = *m_files[NumberOf(path)];
+  const Bytes& left = file.truncated ? file.truncated : file.bytes;
+  file.truncated = std::make_shared<std::string>(left->substr(0, length));
+}
+
 void RecordingFiles::Note(const std::string& operation) {
   Moment moment{operation, {}, {}};
   for (const auto& [name, file] : m_synced_names) moment.sure[name] = file->bytes;
-  for (const auto& [name, file] : PresentNames()) moment.likely[name] = file->bytes;
+  for (const auto& [name, file] : PresentNames()) {
+    moment.likely[name] = file->truncated ? file->truncated : file->bytes;
+  }
   m_moments.push_back(std::move(moment));
 }
 
@@ -103,6 +111,7 @@ int RecordingFiles::Open(const std::string& path, int flags, mode_t mode) {
         std::make_shared<StoredFile>(StoredFile{std::make_shared<std::string>()});
     Note("create " + name);
   } else if (flags & O_TRUNC) {
+    NoteTruncation(path, 0);
     Note("empty " + name);
   }
   return fd;
@@ -126,14 +135,17 @@ int64_t RecordingFiles::Seek(int fd, int64_t offset, int whence) {
 bool RecordingFiles::Truncate(int fd, int64_t length) {
   const std::lock_guard lock(m_mutex);
   const bool done = Welm::SystemFiles().Truncate(fd, length);
-  if (m_open.count(fd)) Note("truncate " + m_open[fd]);
+  if (m_open.count(fd)) {
+    NoteTruncation(PathOf(fd), length);
+    Note("truncate " + m_open[fd]);
+  }
   return done;
 }
 
 bool RecordingFiles::Sync(int fd) {
   const std::lock_guard lock(m_mutex);
   if (m_open.count(fd)) {
-    m_files[NumberOf(PathOf(fd))]->bytes = BytesOf(PathOf(fd));
+    *m_files[NumberOf(PathOf(fd))] = {BytesOf(PathOf(fd)), nullptr};
     Note("sync " + m_open[fd]);
   }
   return Welm::SystemFiles().Sync(fd);

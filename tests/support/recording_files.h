@@ -20,8 +20,8 @@ class RecordingFiles : public Welm::IFiles {
   std::vector<std::string> Operations() const;
 
   /// Rebuilds the folder as a power cut after each operation would leave it, in a folder of its
-  /// own, and has it checked. Bytes that were not synced are lost. Names that were not synced may
-  /// be lost or not, so each moment is checked both ways.
+  /// own, and has it checked. Bytes that were not synced are lost. Names and truncations that were
+  /// not synced may be lost or not, so each moment is checked both ways.
   void AtEveryPowerCut(const std::function<void(const std::string& folder)>& check) const;
 
   int Open(const std::string& path, int flags, mode_t mode) override;
@@ -40,7 +40,8 @@ class RecordingFiles : public Welm::IFiles {
  private:
   using Bytes = std::shared_ptr<const std::string>;
   struct StoredFile {
-    Bytes bytes;  // those that were synced
+    Bytes bytes;      // those that were synced
+    Bytes truncated;  // what is left of them when a later truncation lasts, too; or null
   };
   using Names = std::map<std::string, std::shared_ptr<StoredFile>>;
   struct Moment {
@@ -52,6 +53,7 @@ class RecordingFiles : public Welm::IFiles {
   /// The path within the watched folder; empty when it lies elsewhere.
   std::string Inside(const std::string& path) const;
   Names PresentNames();
+  void NoteTruncation(const std::string& path, int64_t length);
   void Note(const std::string& operation);
 
   const std::string m_folder;
