@@ -78,14 +78,20 @@ def write(path, text):
         path.write_text(text)
 
 
+def dependencies(target, sources):
+    """A line as make and ninja read it, also when a path has blanks."""
+    target, *sources = (str(path).replace(' ', r'\ ') for path in [target, *sources])
+    return f'{target}: {" ".join(sources)}\n'
+
+
 def main(source, descriptors, output):
     output = pathlib.Path(output)
     fields = FieldList(pathlib.Path(source).resolve(), Schema(descriptors))
     write(output / 'host/records' / f'{fields.name}.h', cpp.plain_header(fields))
     write(output / 'records' / f'{fields.name}_proto.h', cpp.conversion_header(fields))
-    write(output / 'records' / f'{fields.name}_proto.cpp', cpp.code(fields))
-    used = ' '.join(map(str, [fields.path, *FieldList.loaded]))
-    write(output / f'{fields.name}.d', f'{output / "records" / fields.name}_proto.cpp: {used}\n')
+    code = output / 'records' / f'{fields.name}_proto.cpp'
+    write(code, cpp.code(fields))
+    write(output / f'{fields.name}.d', dependencies(code, [fields.path, *FieldList.loaded]))
 
 
 main(*sys.argv[1:])

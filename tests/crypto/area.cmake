@@ -1,1 +1,2 @@
 set(USES crypto)
+set(HAS_THREADS TRUE)

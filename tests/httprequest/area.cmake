@@ -1,1 +1,2 @@
 set(USES httprequest)
+set(HAS_THREADS TRUE)

@@ -1,1 +1,2 @@
 set(USES telemetry)
+set(HAS_THREADS TRUE)

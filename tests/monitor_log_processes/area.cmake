@@ -1,4 +1,5 @@
 set(USES qWebService log_host_file)
+set(HAS_THREADS TRUE)
 
 # The process that the tests kill.
 add_executable(log_host monitor_log_processes/log_host_main.cpp)

@@ -1,1 +1,2 @@
 set(USES proxy qNet)
+set(HAS_THREADS TRUE)

@@ -1,1 +1,2 @@
 set(USES qNet)
+set(HAS_THREADS TRUE)

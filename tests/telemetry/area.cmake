@@ -1,1 +1,2 @@
 set(USES telemetry module_host)
+set(HAS_THREADS TRUE)
