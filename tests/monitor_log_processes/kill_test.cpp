@@ -66,17 +66,17 @@ class Batches {
     return std::ranges::all_of(titles, [&](auto& title) { return m_titles.contains(title); });
   }
 
-  /// Only the last batch of a process may come again, since it was under way when that was killed.
+  /// Only the last batch of a process may come twice, since it was under way when that was killed.
+  /// It may even arrive after the next process has sent the same.
   void ExpectNoNeedlessRepetition() {
     const std::lock_guard lock(m_mutex);
-    int repeated = 0;
+    size_t repeated = 0;
     for (const auto& [title, batches] : m_titles) {
-      for (size_t i = 0; i + 1 < batches.size(); ++i, ++repeated) {
-        const auto& [batch, sender] = batches[i];
-        EXPECT_EQ(batch, m_lastOf[sender]) << title << " of " << sender;
-      }
+      const auto isLast = [&](const Arrival& a) { return a.batch == m_lastOf[a.sender]; };
+      EXPECT_LE(batches.size() - std::ranges::count_if(batches, isLast), 1u) << title;
+      repeated += batches.size() - 1;
     }
-    printf("%zu items in %d batches, %d times one came again\n", m_titles.size(), m_count,
+    printf("%zu items in %d batches, %zu times one came again\n", m_titles.size(), m_count,
            repeated);
   }
 
