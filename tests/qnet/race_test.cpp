@@ -245,10 +245,10 @@ TEST_F(Race, CancellingTheFirstCancelsAll) {
   ASSERT_TRUE(TickUntil([&] { return Running() == 2; })) << "the first fails, the others wait";
   host.CancelRequest(id, 1);
   Pass(12);
+  EXPECT_TRUE(TickUntil([&] { return Running() == 0; }));
   TickFor(50);
   EXPECT_THAT(results, IsEmpty());
   EXPECT_THAT(far.Requests(), IsEmpty());
-  EXPECT_EQ(Running(), 0u);
 }
 
 TEST(ConnectionRace, ReportsTheWinnerOrElseTheLast) {
