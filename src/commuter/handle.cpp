@@ -1,6 +1,7 @@
 #include "commuter/handle.h"
 
 #include <new>
+#include <utility>
 
 #include "commuter/session.h"
 #include "httprequest/curl_request.h"
@@ -38,6 +39,9 @@ void commuter_handle::Begin(const std::string& url) {
   curl_easy_setopt(handle, CURLOPT_UPLOAD_BUFFERSIZE, kBuffer);
   curl_easy_setopt(handle, CURLOPT_WRITEFUNCTION, OnBody);
   curl_easy_setopt(handle, CURLOPT_WRITEDATA, this);
+  curl_easy_setopt(handle, CURLOPT_NOPROGRESS, 0L);
+  curl_easy_setopt(handle, CURLOPT_XFERINFOFUNCTION, OnProgress);
+  curl_easy_setopt(handle, CURLOPT_XFERINFODATA, this);
   m_form.reset();
 }
 
@@ -85,12 +89,20 @@ bool commuter_handle::CameThroughTunnel() const {
 size_t commuter_handle::OnBody(char* bytes, size_t size, size_t count, void* handle) {
   auto* const self = static_cast<commuter_handle*>(handle);
   const size_t length = size * count;
-  self->session.NoteActivity();
   try {
     return self->session.OnBody(*self, {bytes, length}) ? length : 0;
   } catch (const std::bad_alloc&) {
     return 0;  // the attempt ends, and nothing it brought is lost
   }
+}
+
+/// On a slow line libcurl needs long for what it has been given at once, and that is no standstill.
+int commuter_handle::OnProgress(void* handle, curl_off_t, curl_off_t loaded, curl_off_t,
+                                curl_off_t sent) {
+  auto* const self = static_cast<commuter_handle*>(handle);
+  const curl_off_t before = std::exchange(self->m_moved, loaded + sent);
+  if (self->m_moved != before) self->session.NoteActivity();
+  return 0;
 }
 
 }  // namespace commuter

@@ -68,9 +68,11 @@ class commuter_handle {
  private:
   void Begin(const std::string& url);
   static size_t OnBody(char* bytes, size_t size, size_t count, void* handle);
+  static int OnProgress(void* handle, curl_off_t, curl_off_t loaded, curl_off_t, curl_off_t sent);
 
   const std::unique_ptr<CHttpRequest> m_own;
   FormPtr m_form;
+  curl_off_t m_moved = 0;
 };
 
 }  // namespace commuter

@@ -126,6 +126,7 @@ void TransferLibrary::Shutdown() {
   m_finished.TakeAll();
   m_news.TakeAll();
   m_sessions.clear();
+  m_isLimited = false;
 }
 
 }  // namespace commuter

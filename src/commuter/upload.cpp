@@ -170,7 +170,6 @@ size_t commuter_upldsession::ReadPart(char* bytes, size_t size, size_t count, vo
   UploadPart& part = *attempt->part;
   const size_t wanted = std::min<size_t>(part.length - part.sent, size * count);
   if (wanted == 0) return 0;
-  self.NoteActivity();
   self.m_source.Seek(part.offset + part.sent, SEEK_SET);
   const ssize_t length = self.m_source.Read(bytes, wanted);
   self.m_isSourceBroken = length <= 0;

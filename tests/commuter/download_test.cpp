@@ -6,6 +6,7 @@
 #include "commuter/state_file.h"
 #include "httprequest/buffer_sink.h"
 #include "tests/commuter/transfer_fixture.h"
+#include "tests/support/bad_disk.h"
 #include "tests/support/test_clock.h"
 
 namespace {
@@ -180,6 +181,45 @@ TEST_F(DownloadTest, WhatServersRefuseIsTold) {
     EXPECT_TRUE(request->GetResponseHeader("x-qm-why", why));
     EXPECT_TRUE(std::filesystem::is_empty(folder.Path()));
   }
+}
+
+TEST_F(DownloadTest, ABadDiskIsTold) {
+  web.On("/x", [&](const ReceivedRequest& request) { return FileReply(request, file); });
+  const std::pair<const char*, void (*)(BadDisk&)> cases[] = {
+      {"nothing gets written", [](BadDisk& disk) { disk.mostAtOnce = 0; }},
+      {"nothing lasts", [](BadDisk& disk) { disk.canSync = false; }},
+      {"the target can't be replaced", [](BadDisk& disk) { disk.canRename = false; }},
+  };
+  for (const auto& [name, spoil] : cases) {
+    BadDisk disk(folder.Path());
+    spoil(disk);
+    TransferRun run;
+    const auto request = Download(web.Url("/x"), target);
+    ASSERT_TRUE(run.engine.Run(*request)) << name;
+    EXPECT_EQ(request->GetCurlCode(), 23) << name;
+    EXPECT_FALSE(request->IsDownloadComplete()) << name;
+    EXPECT_TRUE(std::filesystem::is_empty(folder.Path())) << name;
+  }
+}
+
+TEST_F(DownloadTest, ALibraryThatWasShutDownGoesOnInTheNextRunner) {
+  web.On("/x", [&](const ReceivedRequest& request) { return FileReply(request, file); });
+  commuter::TransferLibrary library;
+  const auto first = Download(web.Url("/x"), target), second = Download(web.Url("/x"), target);
+  {
+    Engine engine(nullptr, &library);
+    engine.runner->SetFlags(4);
+    engine.runner->SetLimitFlag(1);
+    first->SetTransferSessionOption(5'000'000);
+    ASSERT_TRUE(engine.runner->AddRequest(first.get(), 1));
+    ASSERT_TRUE(engine.TickUntil([&] { return std::filesystem::exists(state); }));
+  }
+  const size_t before = web.Requests().size();
+  Engine engine(nullptr, &library);
+  engine.runner->SetFlags(4);
+  ASSERT_TRUE(engine.Run(*second));
+  EXPECT_TRUE(BytesOf(target) == file);
+  EXPECT_NE(Ranges()[before], "bytes=0-4194303");
 }
 
 struct Listener : IBufferSink {

@@ -3,9 +3,12 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <set>
 
 #include "commuter/state_file.h"
+#include "include/downloading_progress.h"
 #include "tests/commuter/transfer_fixture.h"
+#include "tests/support/test_clock.h"
 #include "tests/support/upload_service.h"
 
 namespace {
@@ -25,10 +28,15 @@ struct UploadTest : TransferTest {
     return found;
   }
 
-  bool HasRememberedAPart() const {
+  /// The numbers of the parts that needn't be sent again.
+  std::set<int> Remembered() const {
+    std::set<int> numbers;
     commuter::UploadState state;
-    return !StateFiles().empty() && state.Read(BytesOf(StateFiles()[0]), key) &&
-           std::ranges::any_of(state.parts, [](const auto& part) { return !part.tag.empty(); });
+    if (StateFiles().empty() || !state.Read(BytesOf(StateFiles()[0]), key)) return numbers;
+    for (size_t i = 0; i < state.parts.size(); ++i) {
+      if (!state.parts[i].tag.empty()) numbers.insert(int(i + 1));
+    }
+    return numbers;
   }
 
   const std::string key = UseKnownTransferKey();
@@ -90,10 +98,11 @@ TEST_F(UploadTest, AnotherRunSendsOnlyWhatIsMissing) {
       request->SetTransferSessionOption(20'000'000);
       ASSERT_TRUE(run.engine.runner->AddRequest(request.get(), 1));
       ASSERT_TRUE(run.engine.TickUntil([&] { return uploads.Parts().size() > before; }));
-      ASSERT_TRUE(run.engine.TickUntil([&] { return HasRememberedAPart(); }));
+      ASSERT_TRUE(run.engine.TickUntil([&] { return !Remembered().empty(); }));
       run.engine.runner->CancelRequest(request.get(), 2);
       ASSERT_TRUE(run.engine.TickUntil([&] { return !run.engine.finished.empty(); }));
     }
+    const std::set<int> remembered = Remembered();
     if (isForgotten) uploads.Forget();
     const size_t resumedAt = uploads.Parts().size();
     TransferRun run;
@@ -101,10 +110,52 @@ TEST_F(UploadTest, AnotherRunSendsOnlyWhatIsMissing) {
     ASSERT_TRUE(run.engine.Run(*request));
     EXPECT_EQ(request->GetHttpStatus(), 200);
     EXPECT_TRUE(uploads.Files().back() == file);
-    const size_t sent = uploads.Parts().size() - resumedAt;
-    EXPECT_EQ(sent == 4, isForgotten) << sent;
+    const std::vector<int> parts = uploads.Parts();
+    const std::set<int> sent(parts.begin() + ptrdiff_t(resumedAt), parts.end());
+    for (const int number : remembered) EXPECT_EQ(sent.contains(number), isForgotten) << number;
     EXPECT_TRUE(StateFiles().empty());
   }
+}
+
+/// Half a minute passes while the parts are on their way.
+struct SlowLine : IQPAdvDownloadingProgress {
+  int32_t OnProgress(const Welm::CStringT&, double, double) override {
+    clock.Advance(Welm::TimeDelta::FromSeconds(9));
+    ++reports;
+    return 0;
+  }
+  TestClock clock{Welm::Time::Now()};
+  int reports = 0;
+};
+
+TEST_F(UploadTest, SlowPartsAreNotGivenUp) {
+  SlowLine line;
+  TransferRun run;
+  run.engine.runner->SetLimitFlag(1);
+  const auto request = Request();
+  request->SetTransferSessionOption(20'000'000);
+  request->SetProgressSink(&line);
+  ASSERT_TRUE(run.engine.Run(*request));
+  EXPECT_EQ(request->GetHttpStatus(), 200);
+  EXPECT_GT(line.reports, 4);
+}
+
+TEST_F(UploadTest, WhatTheLibraryOnlyPerformsStaysAsItIs) {
+  web.On("/upload", {.body = "two"});
+  TransferRun run;
+  const auto request = Request();
+  request->AddFormFile("another", source, "text/plain");
+  ASSERT_TRUE(run.engine.Run(*request));
+  EXPECT_STREQ(request->GetResponseData(), "two");
+  EXPECT_TRUE(web.Requests("/upload").at(0).Field("another") == file);
+
+  web.On("/upload", {.silent = true});
+  const auto silent = Request();
+  silent->AddFormFile("another", source, "text/plain");
+  ASSERT_TRUE(run.engine.runner->AddRequest(silent.get(), 1));
+  ASSERT_TRUE(run.engine.TickUntil([&] { return web.Requests("/upload").size() == 2; }));
+  run.engine.runner->CancelRequest(silent.get(), 6);
+  EXPECT_TRUE(run.engine.TickUntil([&] { return run.engine.finished.size() == 2; }));
 }
 
 TEST_F(UploadTest, ARedirectGetsThePartAgain) {

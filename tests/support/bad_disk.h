@@ -26,6 +26,8 @@ struct BadDisk : RecordingFiles {
     return canRename && RecordingFiles::Rename(from, to);
   }
 
-  bool canOpen = true, canRead = true, canRename = true;
+  bool Sync(int fd) override { return canSync && RecordingFiles::Sync(fd); }
+
+  bool canOpen = true, canRead = true, canRename = true, canSync = true;
   size_t mostAtOnce = SIZE_MAX;
 };
