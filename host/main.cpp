@@ -28,13 +28,13 @@ void OpenAndClose(const char* library) {
   if (void* const opened = dlopen(library, RTLD_NOW | RTLD_LOCAL)) dlclose(opened);
 }
 
-Welm::HostData ExampleHost() {
+Welm::HostData ExampleHost(const char* deployment) {
   const std::filesystem::path home = HOST_FOLDER;
   std::filesystem::create_directories(home);
   Welm::HostData data;
   data.dataFolder = home / "data";
   data.logFolder = home / "log";
-  data.deploymentFile = DEPLOYMENT_FILE;
+  data.deploymentFile = deployment;
   data.clientVersion = "1.0.0";
   return data;
 }
@@ -54,6 +54,7 @@ bool Show(const char* area, void (*section)(Tour&), Tour& tour) {
 
 bool ShowAll(Tour tour) {
   bool isGood = true;
+  isGood &= Show("account", ShowAccount, tour);
   isGood &= Show("model", ShowModel, tour);
   isGood &= Show("requests", ShowRequests, tour);
   isGood &= Show("telemetry", ShowTelemetry, tour);
@@ -63,9 +64,10 @@ bool ShowAll(Tour tour) {
 
 }  // namespace
 
-/// Areas talk to the service whose address is given, such as "https://127.0.0.1:8443".
+/// Areas talk to the service whose address is given, such as "https://127.0.0.1:8443". Behind it
+/// may stand the deployment file of that service.
 int main(int count, char** arguments) {
-  Welm::StartHost(ExampleHost());
+  Welm::StartHost(ExampleHost(count > 2 ? arguments[2] : DEPLOYMENT_FILE));
   const ClientStores stores;
 
   OpenAndClose(MODULE_FILE);  // some libraries that it links stay loaded from then on

@@ -21,6 +21,7 @@ inline void Require(bool holds, const std::string& what) {
   if (!holds) throw std::runtime_error(what);
 }
 
+void ShowAccount(Tour& tour);
 void ShowModel(Tour& tour);
 void ShowRequests(Tour& tour);
 void ShowTelemetry(Tour& tour);

@@ -15,8 +15,8 @@ class qWebRequestAgent {
   /// Reason 0 cancels all of them; any other leaves them alone.
   virtual int32_t CancelRequests(int32_t reason) = 0;
   virtual void CancelRequest(const Welm::CStringT& requestId, int32_t reason) = 0;
-  /// Hosts call it, and nothing comes of it.
-  virtual void SetOption(int32_t /*option*/) {}
+  /// 0: its calls go on when the user signs out. It is 1 at first.
+  virtual void SetOption(int32_t option) = 0;
 };
 
 class qWebRequestAgentFactory {

@@ -43,7 +43,8 @@ void QuroSessionMgr::SendE2EKmsRefreshTokenRequest() {
 
 void QuroSessionMgr::OnE2EKmsRefreshTokenDone(const E2EKmsRefreshTokenRequest& request) {
   m_isKeyServiceRefreshRunning = false;
-  if (request.m_result != 0) return;
+  const bool isOfPresentUser = request.m_refreshToken == m_keyServiceRefreshToken;
+  if (request.m_result != 0 || !isOfPresentUser) return;
   m_keyServiceToken = request.m_newToken;
   m_keyServiceRefreshToken = request.m_newRefreshToken;
   m_core.sinks.Notify(&INVWebServiceSink::OnKeyServiceTokens, m_keyServiceToken,

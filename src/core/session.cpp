@@ -33,6 +33,9 @@ void QuroSessionMgr::SetMemo(SessionMemoIndex memo, const Welm::CSensitiveString
 
 void QuroSessionMgr::ResetSessionMemos() {
   for (CQuroSessionMemo& memo : m_memos) memo.Set({}, {});
+  m_keyServiceUrl.clear();
+  m_keyServiceToken.Clear();
+  m_keyServiceRefreshToken.Clear();
   m_signedOut = std::chrono::steady_clock::now();
 }
 

@@ -2,13 +2,11 @@
 
 #include <utility>
 
-namespace {
-
-class qWebRequestAgent_Impl final : public qWebRequestAgent {
+class WebRequestAgents::Agent final : public qWebRequestAgent {
  public:
-  qWebRequestAgent_Impl(std::shared_ptr<WebRequestAgents::Link> link, const Welm::CStringT& name)
+  Agent(std::shared_ptr<Link> link, const Welm::CStringT& name)
       : m_link(std::move(link)), m_name(name) {}
-  ~qWebRequestAgent_Impl() override { qWebRequestAgent_Impl::CancelRequests(0); }
+  ~Agent() override { Agent::CancelRequests(0); }
 
   int32_t SendRequest(std::shared_ptr<NV_webservice::CallbackableEntity> entity) override {
     if (!m_link->client || !entity) return 0;
@@ -21,17 +19,21 @@ class qWebRequestAgent_Impl final : public qWebRequestAgent {
   void CancelRequest(const Welm::CStringT& requestId, int32_t reason) override {
     if (m_link->client) m_link->client->CancelRequest(requestId, reason);
   }
+  void SetOption(int32_t option) override { m_endsWithUser = option != 0; }
+  bool EndsWithUser() const { return m_endsWithUser; }
 
  private:
-  const std::shared_ptr<WebRequestAgents::Link> m_link;
+  const std::shared_ptr<Link> m_link;
   const Welm::CStringT m_name;
+  bool m_endsWithUser = true;
 };
 
-}  // namespace
+WebRequestAgents::WebRequestAgents() = default;
+WebRequestAgents::~WebRequestAgents() = default;
 
 std::shared_ptr<qWebRequestAgent> WebRequestAgents::GetWebRequestAgent(const Welm::CStringT& name) {
   auto& agent = m_agents[name];
-  if (!agent) agent = std::make_shared<qWebRequestAgent_Impl>(m_link, name);
+  if (!agent) agent = std::make_shared<Agent>(m_link, name);
   return agent;
 }
 
@@ -43,4 +45,10 @@ int32_t WebRequestAgents::ReleaseWebRequestAgent(const Welm::CStringT& name) {
 void WebRequestAgents::Disconnect() {
   m_link->client = nullptr;
   std::exchange(m_agents, {});
+}
+
+void WebRequestAgents::CancelCallsOfUser() {
+  for (const auto& [name, agent] : m_agents) {
+    if (agent->EndsWithUser()) agent->CancelRequests(0);
+  }
 }

@@ -7,18 +7,25 @@
 
 class WebRequestAgents : public virtual qWebRequestAgentFactory {
  public:
+  WebRequestAgents();
+  ~WebRequestAgents() override;
+
   std::shared_ptr<qWebRequestAgent> GetWebRequestAgent(const Welm::CStringT& name) override;
   int32_t ReleaseWebRequestAgent(const Welm::CStringT& name) override;
 
   void Connect(qNet::IUrlRequestClient* client) { m_link->client = client; }
   /// The host may keep its agents; they have nobody to talk to any more.
   void Disconnect();
+  /// The user has signed out.
+  void CancelCallsOfUser();
 
   struct Link {
     qNet::IUrlRequestClient* client = nullptr;
   };
 
  private:
+  class Agent;
+
   const std::shared_ptr<Link> m_link = std::make_shared<Link>();
-  std::map<Welm::CStringT, std::shared_ptr<qWebRequestAgent>> m_agents;
+  std::map<Welm::CStringT, std::shared_ptr<Agent>> m_agents;
 };

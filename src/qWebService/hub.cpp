@@ -37,6 +37,7 @@ CNVWebService::CNVWebService()
   services = {&m_requestClient, &m_networkMonitor, &m_detectionNotice,
               &m_dnsLookups,    &m_clientLogs,     &session};
   services.push_back(&GetMonitorLogs());
+  services.push_back(&m_agentsOfUser);
 }
 
 CNVWebService::~CNVWebService() {

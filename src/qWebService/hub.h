@@ -54,9 +54,17 @@ class CNVWebService : protected HubCore,
   void RestoreServerDomains();
   void AskHost();
 
+  /// The host's calls end with the user for whom they were made.
+  struct AgentsOfUser : HubService {
+    explicit AgentsOfUser(WebRequestAgents& agents) : agents(agents) {}
+    void SignedOut() override { agents.CancelCallsOfUser(); }
+    WebRequestAgents& agents;
+  };
+
   RequestClientSide m_requestClient;
   QuroNetworkMonitor m_networkMonitor;
   ProxyDetectionNotice m_detectionNotice;
   ClientLogQueue m_clientLogs;
+  AgentsOfUser m_agentsOfUser{*this};
   bool m_running = false;  // between after-init and before-term
 };

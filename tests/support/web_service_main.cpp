@@ -1,6 +1,7 @@
 // The web service as a program of its own, for benchmarks and examples:
 //   web_service [BYTES]
-// It prints its port and the file with the certificate that its clients must trust. "/echo" answers
+// It prints its port, the file with the certificate that its clients must trust, and the deployment
+// file for clients that sign in here. "/echo" answers
 // with the request as received, the paths of the host's tour with what its areas expect, and every
 // other one with so many bytes (1024). It ends with whoever started it.
 #include <signal.h>
@@ -9,7 +10,16 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "platform/files.h"
+#include "tests/support/temp_folder.h"
 #include "tests/support/tour/script.h"
+
+/// The example's own, with the public half of the service's keys.
+void WriteDeployment(const std::string& path) {
+  std::string example;
+  Welm::ReadFile(DEPLOYMENT_FILE, example);
+  Welm::ReplaceFile(path, TourScript::Keys().AddTo(example));
+}
 
 int main(int count, char** arguments) {
   prctl(PR_SET_PDEATHSIG, SIGTERM);
@@ -30,7 +40,10 @@ int main(int count, char** arguments) {
                          .body = text + "\n" + request.body};
   });
   TourScript::WriteAll(service);
-  printf("%d\n%s\n", service.Port(), getenv("SSL_CERT_FILE"));
+  const TempFolder folder;
+  const std::string deployment = folder / "deployment.json";
+  WriteDeployment(deployment);
+  printf("%d\n%s\n%s\n", service.Port(), getenv("SSL_CERT_FILE"), deployment.c_str());
   fflush(stdout);
 
   int ending;

@@ -213,8 +213,7 @@ void Captcha::ReportFiles() {
   if (host) host->OnRecaptchaFilesResult(files);
 }
 
-/// A captcha that can't be shown can't be solved. The user still has the old one while another is
-/// fetched.
+/// A captcha that can't be shown can't be solved. After a refresh it is the host who decides.
 void Captcha::GiveUp() {
   INVWebServiceHostApp* const host = m_account.hub.context.m_pAppInstance;
   const bool isRefresh = std::exchange(State().isRefresh, false);

@@ -5,6 +5,7 @@
 
 #include <vector>
 
+#include "tests/support/session_key_pair.h"
 #include "tests/support/web_service.h"
 
 class TourScript {
@@ -12,6 +13,12 @@ class TourScript {
   using Write = void (*)(WebService& web);
 
   explicit TourScript(Write write) { All().push_back(write); }
+
+  /// With them, the service reads what clients have sealed.
+  static const SessionKeyPair& Keys() {
+    static const SessionKeyPair keys;
+    return keys;
+  }
 
   static void WriteAll(WebService& web) {
     for (const Write write : All()) write(web);

@@ -1,0 +1,185 @@
+// The signed-in user's session: its renewal, its end, and the user after him.
+#include <future>
+
+#include "platform/log.h"
+#include "requests/draft.h"
+#include "tests/account/accounts.h"
+#include "tests/support/test_clock.h"
+
+namespace {
+
+constexpr int32_t kOrdinaryCall = 79;
+
+struct Sessions : Accounts {
+  Sessions() {
+    AddCalls(core, kCalls);
+    web.On("/call", [](const ReceivedRequest& request) {
+      const bool isOld = request.Header("Cookie").find("qak=k1") != std::string::npos;
+      return Result(isOld ? 201 : 0);
+    });
+  }
+
+  void SignIn(const std::string& key) {
+    web.On("/login", {.body = Welcome(key).SerializeAsString()});
+    ASSERT_TRUE(Login());
+    HearUntil("OnLoginResult(0)");
+  }
+  void Call() {
+    Welm::CStringT id;
+    ASSERT_TRUE(Submit(
+        core, Post(core.context, core.context.GetWebServerURL(), "call", kOrdinaryCall).Finish(),
+        id));
+  }
+
+  /// Their sink operation stands for that of any call.
+  static constexpr ClassicRow kCalls[] = {
+      {kOrdinaryCall, "call", kUsual, TellCode<&INVWebServiceSink::OnMFACode>}};
+};
+
+/// Answers only when it is opened.
+struct Gate {
+  WebService::Answer Before(ScriptedReply reply) {
+    return [future = opened.get_future().share(), reply](const ReceivedRequest&) {
+      future.wait();
+      return reply;
+    };
+  }
+  void Open() { opened.set_value(); }
+  std::promise<void> opened;
+};
+
+}  // namespace
+
+TEST_F(Sessions, AreRenewedInTimeAndNoCallIsLost) {
+  constexpr int kCallCount = 50;
+  TestClock clock;
+  Response welcome = Welcome("k1");
+  welcome.mutable_profile()->mutable_keyvaloptions67(1)->set_val("200");
+  web.On("/login", {.body = welcome.SerializeAsString()});
+  web.On("/user/getqak", {.body = Welcome("k2").SerializeAsString()});
+  ASSERT_TRUE(Login());
+  HearUntil("OnLoginResult(0)");
+  Tick();
+  EXPECT_THAT(web.Requests("/user/getqak"), IsEmpty());
+
+  clock.Advance(Welm::TimeDelta::FromSeconds(21));
+  for (int i = 0; i < kCallCount; ++i) Call();
+  ASSERT_TRUE(
+      TickUntil([&] { return std::ranges::count(host.Notes(), "OnMFACode(0)") == kCallCount; }));
+  EXPECT_EQ(std::ranges::count(host.Notes(), "OnWebSessionTokens(0, k2)"), 1);
+  EXPECT_EQ(std::ranges::count(host.Notes(), "OnWebTokenChanged(web-k2)"), 1);
+  EXPECT_EQ(
+      std::ranges::count_if(host.Notes(),
+                            [](const std::string& note) { return note.starts_with("OnMFACode"); }),
+      kCallCount);
+  const auto renewals = web.Requests("/user/getqak");
+  ASSERT_EQ(renewals.size(), 1u);
+  EXPECT_EQ(renewals[0].Field("tk"), "web-k1");
+  EXPECT_NE(renewals[0].Header("Cookie").find("qak=k1"), std::string::npos);
+}
+
+TEST_F(Sessions, TellHowARenewalHasFailed) {
+  SignIn("k1");
+  const struct {
+    ScriptedReply reply;
+    const char* heard;
+  } kCases[] = {{{.status = 500}, "OnWebSessionTokens(100000500, )"},
+                {{.body = "\xff"}, "OnWebSessionTokens(100, )"},
+                {Result(7), "OnWebSessionTokens(7, )"}};
+  for (const auto& c : kCases) {
+    web.On("/user/getqak", c.reply);
+    core.session.GetMemo(kWebSessionMemo).m_lastRefreshAttempt = {};
+    ASSERT_TRUE(api.RefreshWebSessionIDIfDue());
+    EXPECT_THAT(HearUntil("OnWebSessionTokens"), testing::Contains(c.heard));
+    EXPECT_EQ(core.session.GetMemo(kWebSessionMemo).m_value.View(), "k1");
+  }
+}
+
+TEST_F(Sessions, LeaveNothingToTheNextUser) {
+  SignIn("k1");
+  Gate renewal, call, signIn;
+  web.On("/user/getqak", renewal.Before({.body = Welcome("k1again").SerializeAsString()}));
+  web.On("/call", call.Before(Result(201)));
+  web.On("/login", signIn.Before({.body = Welcome("k1late").SerializeAsString()}));
+  ASSERT_TRUE(api.RefreshWebSessionIDIfDue());
+  Call();
+  ASSERT_TRUE(Login());
+  ASSERT_TRUE(TickUntil([&] {
+    return !web.Requests("/user/getqak").empty() && !web.Requests("/call").empty() &&
+           web.Requests("/login").size() == 2;
+  }));
+
+  Welm::CStringT id;
+  ASSERT_TRUE(api.Logout("", id, nullptr));
+  EXPECT_EQ(core.userId, "");
+  HearUntil("OnLogout(0)");
+  SignIn("k2");
+  const size_t before = web.Requests().size();
+  renewal.Open(), call.Open(), signIn.Open();
+  ASSERT_TRUE(TickUntil([&] {
+    bool isRunning = false;
+    core.client->VisitRunningRequests([&](auto&) { return isRunning = true; });
+    return !isRunning;
+  }));
+  EXPECT_THAT(host.TakeNotes(), ElementsAre("OnRequestIssue(4, 201)", "OnMFACode(201)"));
+  EXPECT_EQ(core.userId, "user-k2");
+
+  web.On("/call", Result(0));
+  Call();
+  HearUntil("OnMFACode(0)");
+  const auto all = web.Requests();
+  for (size_t i = before; i < all.size(); ++i) {
+    EXPECT_NE(all[i].Header("Cookie").find("qak=k2"), std::string::npos) << all[i].target;
+  }
+}
+
+TEST_F(Sessions, EndWhateverTheServerSays) {
+  const LogoutDeviceInfo_s device{"d1", "r1"};
+  Welm::CStringT id;
+  SignIn("k1");
+  web.On("/logout", {.status = 500});
+  ASSERT_TRUE(api.Logout("4&x", id, &device));
+  EXPECT_TRUE(core.session.GetMemo(kWebSessionMemo).m_value.IsEmpty());
+  EXPECT_THAT(HearUntil("OnLogout"), testing::Contains("OnLogout(0)"));
+  const ReceivedRequest request = web.Requests("/logout").front();
+  EXPECT_EQ(request.target, "/logout?cv=6.1%20%282%29&code=4%26x");
+  EXPECT_EQ(request.Field("deviceid") + request.Field("resource"), "d1r1");
+  EXPECT_NE(request.Header("Cookie").find("qak=k1"), std::string::npos);
+  EXPECT_FALSE(api.RefreshWebSessionIDIfDue());
+}
+
+TEST_F(Sessions, StayOutOfTheLog) {
+  Welm::ResetLog();
+  Response welcome = Welcome("session-key-1");
+  welcome.mutable_profile()->set_email("ann.lee@example.com");
+  auto& option = *welcome.add_keyvaloptions54();
+  option.set_key("client_otp_token");
+  option.set_val("otp-token-1");
+  web.InTurn("/login", {Result(1006), {.body = welcome.SerializeAsString()}});
+  Welm::CStringT id;
+  ASSERT_TRUE(api.Login("Ann.Lee@Example.com", "pass-word-1", "", "", 0, id));
+  HearUntil("OnLoginResult(0)");
+  ASSERT_TRUE(api.LoginWithOTPCode("code-1", id));
+  HearUntil("OnLoginResult(0)");
+  const std::string log = Welm::DumpLog();
+  EXPECT_NE(log.find("RequestDoneForLogin"), log.npos);
+  for (const char* secret : {"session-key-1", "otp-token-1", "pass-word-1", "code-1", "Ann.Lee",
+                             "ann.lee", "b7e0d8372a47f54b"}) {
+    EXPECT_EQ(log.find(secret), log.npos) << secret;
+  }
+}
+
+TEST_F(Sessions, GiveTheHostItsKeys) {
+  UserRecord_s user;
+  user.webToken = "web";
+  int32_t isExpiring = 0;
+  api.SetWebSessionID("k1", &user, {});
+  api.SetNwsQak("n1", {});
+  EXPECT_EQ(core.session.GetMemo(kNwsMemo).m_value.View(), "n1");
+  core.session.SetMemo(kEakMemo, "e1", 181);
+  EXPECT_EQ(api.GetEak(isExpiring).View(), "e1");
+  web.On("/user/getqak", {.body = Welcome("k2").SerializeAsString()});
+  ASSERT_TRUE(api.RefreshWebSessionIDIfDue());
+  HearUntil("OnWebSessionTokens(0, k2)");
+  EXPECT_EQ(web.Requests("/user/getqak").front().Field("tk"), "web");
+}
