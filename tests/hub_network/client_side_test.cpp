@@ -386,4 +386,18 @@ TEST_F(BusinessCall, AgentsCancelTheirOwnAndSurviveTheHub) {
   EXPECT_EQ(agent->CancelRequests(0), 1);
 }
 
+TEST_F(BusinessCall, OfAnAgentEndsWithTheUserUnlessTheHostKeepsIt) {
+  web.On("/a", {.silent = true});
+  WebRequestAgents agents;
+  agents.Connect(core.hostClient);
+  const auto agent = agents.GetWebRequestAgent("one");
+  ASSERT_EQ(agent->SendRequest(call), 1);
+  agent->SetOption(0);
+  agents.CancelCallsOfUser();
+  EXPECT_NE(core.client->FindEmitter(call->m_requestId), nullptr);
+  agent->SetOption(1);
+  agents.CancelCallsOfUser();
+  EXPECT_EQ(core.client->FindEmitter(call->m_requestId), nullptr);
+}
+
 }  // namespace

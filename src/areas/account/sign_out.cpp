@@ -10,7 +10,6 @@ using Sink = INVWebServiceSink;
 namespace {
 
 constexpr int32_t kSignOut = 2;  // as a type, and as the kind of its address
-constexpr int32_t kSignIn = 1;
 constexpr int32_t kOfAccount = 0, kUsualKind = 102;
 
 int32_t KindOfAccount() {
@@ -39,9 +38,10 @@ void TellSignedOut(HubCore& hub, Account::CHttpRequest& request, bool failed) {
 }  // namespace
 
 SignOut::SignOut(Account& account) : m_account(account) {
-  account.hub.completions.Add(kSignOut, [&](Account::CHttpRequest& request, bool failed) {
-    TellSignedOut(account.hub, request, failed);
-  });
+  account.hub.completions.Add(kSignOut,
+                              [&hub = account.hub](Account::CHttpRequest& request, bool failed) {
+                                TellSignedOut(hub, request, failed);
+                              });
 }
 
 /// The request itself still needs the session's keys.
@@ -78,9 +78,7 @@ void SignOut::ForgetUser() {
 /// Nothing of this user may leave in the next one's name.
 void SignOut::EndWhatWaits() {
   if (auto* const client = m_account.hub.client) {
-    client->FlushPendingRequests(qNet::kForNextTick, true, [](Account::CHttpRequest& request) {
-      return request.m_type == kSignIn && MarkAsCancelled(request);
-    });
+    client->FlushPendingRequests(qNet::kForNextTick, true, MarkAsCancelled);
   }
   if (auto* const client = m_account.hub.hostClient) {
     client->CancelRequest(m_account.secondFactor.pollId, 0);
