@@ -96,10 +96,10 @@ bool commuter_dnldsession::HoldsWhatIsRecorded(const DownloadState& state) {
   constexpr size_t kCheckBlock = 64;
   const int64_t size = m_data.Size();
   if (size > state.total || (state.Remaining() == 0 && size != state.total)) return false;
-  int64_t begin = 0;
+  int64_t start = 0;  // of the fragment
   for (const Fragment& fragment : state.fragments) {
     const size_t length = fragment.checkBlocks * kCheckBlock;
-    const bool isBegun = fragment.next > std::exchange(begin, fragment.End());
+    const bool isBegun = fragment.next > std::exchange(start, fragment.End());
     if (isBegun && (fragment.next > size || int64_t(length) > fragment.next)) return false;
     if (!isBegun || length == 0) continue;
     std::string bytes(length, '\0');

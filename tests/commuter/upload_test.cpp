@@ -169,6 +169,7 @@ TEST_F(UploadTest, ARedirectGetsThePartAgain) {
   });
   TransferRun run;
   const auto request = Request();
+  request->AddBearerAuthorization("secret");
   ASSERT_TRUE(run.engine.Run(*request));
   std::string sent;
   std::map<std::string, std::string> parts;
@@ -176,6 +177,7 @@ TEST_F(UploadTest, ARedirectGetsThePartAgain) {
     parts[each.Field("partNumber")] = each.Field("partContent");
   for (const auto& [number, bytes] : parts) sent += bytes;
   EXPECT_TRUE(sent == file);
+  for (const auto& each : other.Requests()) EXPECT_EQ(each.Header("Authorization"), "");
 }
 
 }  // namespace
