@@ -2,7 +2,9 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
+#include <utility>
 
 #include "platform/text.h"
 
@@ -34,6 +36,29 @@ class CallbackableEntity {
   int32_t m_success = 0;
   int32_t m_resultCode = 0;
   int32_t m_httpStatus = 0;
+};
+
+/// A record whose owner gives it a function for its end:
+///
+///   auto call = std::make_shared<Callbackable2<qRouteClusterRequestEntity>>(
+///       [](auto& r) { printf("%d\n", r.m_resultCode); });
+///
+/// Of a race, the function may get a copy of the record: the one that won.
+template <class Record>
+class Callbackable2 final : public Record {
+ public:
+  using Done = std::function<void(Record&)>;
+  explicit Callbackable2(Done done) : m_onComplete(std::move(done)) {}
+
+  std::shared_ptr<CallbackableEntity> Clone() const override {
+    return std::make_shared<Callbackable2>(*this);
+  }
+  void Invoke(httprequest::CHttpRequest* /*request*/) override {
+    if (m_onComplete) m_onComplete(*this);
+  }
+
+ private:
+  Done m_onComplete;
 };
 
 }  // namespace NV_webservice

@@ -65,3 +65,13 @@ Welm::CStringT qNetUtils_GetDefaultClientCap(int) {
   std::lock_guard lock(All().mutex);
   return All().text;
 }
+
+Welm::CStringT WithoutCapability(Welm::CStringT capabilities, uint32_t number) {
+  constexpr std::string_view kDigits = "0123456789ABCDEF";
+  const size_t place = (number - 1) / 4;  // from the right
+  if (number == 0 || place >= capabilities.size()) return capabilities;
+  char& digit = capabilities[capabilities.size() - 1 - place];
+  const size_t value = kDigits.find(digit);
+  if (value != kDigits.npos) digit = kDigits[value & ~(size_t(1) << (number - 1) % 4)];
+  return capabilities;
+}

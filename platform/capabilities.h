@@ -17,3 +17,5 @@ void qNetUtils_AddCapToClientCapMap(uint32_t capability);
 void qNetUtils_RemoveCapFromClientCapMap(uint32_t capability);
 
 Welm::CStringT qNetUtils_GetDefaultClientCap(int unused = 0);
+/// The same text without one of its numbers.
+Welm::CStringT WithoutCapability(Welm::CStringT capabilities, uint32_t number);

@@ -28,6 +28,8 @@ struct HostData {
   std::string displayVersion;
   std::string webViewVersion;
 
+  /// Switches of the process's command line, such as "locale".
+  std::map<std::string, std::string> switches;
   /// Application settings: {section, key} to value.
   std::map<std::pair<std::string, std::string>, std::string> settings;
 

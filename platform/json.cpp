@@ -43,6 +43,19 @@ std::string WriteJson(const Json::Value& json) {
   return Json::writeString(builder, json);
 }
 
+const Json::Value& Member(const Json::Value& json, const char* name) {
+  const Json::Value* const value = json.isObject() ? json.find(name, name + strlen(name)) : nullptr;
+  return value ? *value : Json::Value::nullSingleton();
+}
+
+const Json::Value& ListOf(const Json::Value& json) {
+  return json.isArray() ? json : Json::Value::nullSingleton();
+}
+
+CStringT TextOf(const Json::Value& json) {
+  return json.isArray() || json.isObject() ? CStringT() : CStringT(json.asString());
+}
+
 void ReadJson(const Json::Value& json, std::string& target) {
   if (json.isString()) target = json.asString();
 }

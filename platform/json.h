@@ -22,6 +22,13 @@ bool ParseJson(std::string_view text, Json::Value& json);
 /// On one line, without a line feed at the end; bytes beyond ASCII stay as they are.
 std::string WriteJson(const Json::Value& json);
 
+/// Null when it is absent, and when `json` is no object.
+const Json::Value& Member(const Json::Value& json, const char* name);
+/// The value itself, or an empty list when it is none.
+const Json::Value& ListOf(const Json::Value& json);
+/// Texts, numbers and truth values as a text; empty for anything else.
+CStringT TextOf(const Json::Value& json);
+
 /// Each reads a value of its own type and leaves the target alone for any other.
 void ReadJson(const Json::Value& json, std::string& target);
 void ReadJson(const Json::Value& json, CSensitiveStringT& target);

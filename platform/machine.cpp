@@ -64,6 +64,16 @@ bool GetDeviceHardware(CStringT& model) {
   return !model.empty();
 }
 
+CStringT GetPackageArchitecture() {
+#if defined(__aarch64__)
+  return "arm64";
+#elif defined(__x86_64__)
+  return "x86_64";
+#else
+  return "i386";
+#endif
+}
+
 CStringT GetCurrentVersion() {
   return Host().clientVersion;
 }

@@ -15,6 +15,9 @@ bool GetOSVersion(CStringT& version, bool& is64Bit);
 /// The machine's model. False when it tells none.
 bool GetDeviceHardware(CStringT& model);
 
+/// For which processor this client was built.
+CStringT GetPackageArchitecture();
+
 CStringT GetCurrentVersion();
 CStringT GetDisplayVersion();
 CStringT GetWebViewVersion();

@@ -70,6 +70,7 @@ class CNVWebServiceContext {
   void SetDomainRecord(int32_t kind, const ServerDomainInfo& info);
   const ServerDomainInfo& GetDomainRecord(int32_t kind) const { return m_domains[kind != 0]; }
   void SetNWSDomain(const Welm::CStringT& domain) { m_domains[0].nwsDomain = domain; }
+  void SetPBXDomain(const Welm::CStringT& domain) { m_domains[0].pbxWebDomain = domain; }
 
   /// Where telemetry of that channel (3 or 4) is collected.
   MonitorLogCollectorConfig GetCollectionOption(int32_t channel) const;
@@ -95,9 +96,18 @@ class CNVWebServiceContext {
   /// False without a key to encrypt for.
   bool AddClientID2HeaderWithKey(CHttpRequest& request, const Welm::CStringT& publicKey);
   void AddClientID2Header(CHttpRequest& request);
+  /// By this, servers that know nobody recognise a client. It stays until it is renewed.
+  const Welm::CStringT& GetPreSigValue(bool renew = false);
+  void AddPreSigHeader(CHttpRequest& request, bool renew = false);
 
   /// A new key for replies, and its wrapped form for the web server.
   bool GenerateSessionKey(Welm::CSensitiveStringT& key, Welm::CStringT& wrapped);
+
+  /// All that the phone's servers want to see, with the phone key in that header: "Authorization"
+  /// or "pak".
+  void AddPBXToken(CHttpRequest& request, const Welm::CStringT& headerName);
+  /// Gives a request that carries a phone key the present one.
+  void RefreshAccessKeyHeaders(CHttpRequest& request);
 
   // Who asks.
 
@@ -128,14 +138,19 @@ class CNVWebServiceContext {
   const SessionMemos* m_memos = nullptr;           // of the hub's session manager
 
   ProxyDomainInfo_s m_accountUrls;
-  Welm::CStringT m_language;          // the client's
-  Welm::CStringT m_fallbackDomain;    // for joining a meeting when the usual server can't
-  Welm::CStringT m_logFilesServer;    // takes log files, when servers have named one
-  Welm::CStringT m_lpV, m_opV;        // "lp_v" and "op_v", by which servers judge the client's policies
+  Welm::CStringT m_language;        // the client's
+  Welm::CStringT m_fallbackDomain;  // for joining a meeting when the usual server can't
+  Welm::CStringT m_logFilesServer;  // takes log files, when servers have named one
+  Welm::CStringT m_lpV, m_opV;    // "lp_v" and "op_v", by which servers judge the client's policies
+  Welm::CStringT m_bookmarkHash;  // of the bookmarks that the host has
+  int32_t m_shortestSearch = 0;   // for contacts, in characters; 0: as usual
+  int32_t m_longestSearch = 0;
   Welm::CStringT m_previewServerURL;  // the first choice for a preview of a meeting
   Welm::CStringT m_tnsPublicKey;      // of the notification service; empty until it is needed
   Welm::CSensitiveStringT m_meetingQak;
   Welm::CSensitiveStringT m_meetingStatusQak;
+  Welm::CSensitiveStringT m_phoneKey;  // empty when nobody is signed in
+  uint64_t m_phoneCapabilities = 0;    // beside those that every client has
 
  private:
   void ResolveWebServer();
@@ -153,6 +168,7 @@ class CNVWebServiceContext {
   KeptHeader m_clientGuidHeader{"QM-CID"};
   KeptHeader m_deviceIdHeader{"QM-DID"};
   SessionKeyCookie m_sessionKey;
+  Welm::CStringT m_preSignature;  // empty until somebody asks
   Cookies m_cookies;
   UserRecord_s m_user;
   Welm::CStringT m_featureInfo;

@@ -69,6 +69,7 @@ bool CNVWebServiceContext::AddCommonHeaders(CHttpRequest& request, const HeaderC
 }
 
 bool CNVWebServiceContext::RenewCommonHeaders(CHttpRequest& request) {
+  RefreshAccessKeyHeaders(request);
   return AddCommonHeaders(request, Unpack(request.GetHeaderFlags()));
 }
 
@@ -169,6 +170,18 @@ bool CNVWebServiceContext::AddClientID2HeaderWithKey(CHttpRequest& request,
 void CNVWebServiceContext::AddClientID2Header(CHttpRequest& request) {
   if (m_tnsPublicKey.empty()) m_tnsPublicKey = ReadTnsPublicKey();
   AddClientID2HeaderWithKey(request, m_tnsPublicKey);
+}
+
+const Welm::CStringT& CNVWebServiceContext::GetPreSigValue(bool renew) {
+  if (renew || m_preSignature.empty()) {
+    m_preSignature =
+        crypto::UrlEscape(GetClientGUID()) + crypto::ToBase64(Welm::WelmGUID().GetStr());
+  }
+  return m_preSignature;
+}
+
+void CNVWebServiceContext::AddPreSigHeader(CHttpRequest& request, bool renew) {
+  SetHeader(request, "x-qm-presig", GetPreSigValue(renew));
 }
 
 bool CNVWebServiceContext::GenerateSessionKey(Welm::CSensitiveStringT& key,

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <mutex>
+#include <utility>
 #include <vector>
 
 #include "platform/text.h"
@@ -18,6 +19,11 @@ class EventLog {
   void Add(int32_t type, const Welm::CStringT& text) {
     std::lock_guard lock(m_mutex);
     m_records.push_back({type, Welm::Time::Now(), text});
+  }
+  /// From now on they are the caller's.
+  std::vector<Record> TakeAll() {
+    std::lock_guard lock(m_mutex);
+    return std::exchange(m_records, {});
   }
   std::vector<Record> GetAll() const {
     std::lock_guard lock(m_mutex);

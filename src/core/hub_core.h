@@ -25,7 +25,12 @@ class IGenericMessageSink;
 class INetDiagnosticListener;
 class INetDiagnosticSink;
 class IQuroLaunchWebSink;
+class IQuroMeetingAppWebAPISink;
 class qEmitterFactory;
+enum class BizOperation : int32_t;
+namespace NV_webservice {
+class CallbackableEntity;
+}
 namespace qNet {
 class IUrlRequestClient;
 class IUrlRequestClientInternal;
@@ -55,11 +60,14 @@ struct HubCore : NV_webservice::httprequest::IWebAddresses {
   // The host's, and may be missing.
   IGenericMessageSink* messageSink = nullptr;
   IQuroLaunchWebSink* launchSink = nullptr;
+  IQuroMeetingAppWebAPISink* meetingAppSink = nullptr;
   INetDiagnosticSink* diagnosticSink = nullptr;
   INetDiagnosticListener* diagnosticListener = nullptr;
 
   NV_webservice::QuroMonitorLogSampling sampling;  // of telemetry events
   Welm::CStringT userId, accountId;                // of the signed-in user; empty without one
+  Welm::CSensitiveStringT webToken;                // with which he gets new keys
+  Welm::CStringT microServiceEndpoint;             // of his chat
 
   CLocaldbPassphraseMgr passphrases;
   EventLog events;
@@ -69,6 +77,7 @@ struct HubCore : NV_webservice::httprequest::IWebAddresses {
   std::vector<Welm::CStringT> ownOrigins;  // further sites whose links are the product's
   Welm::CStringT linkHostURL;              // links to its host open in the client
   Welm::CStringT linkPattern;              // and so do these; empty: none
+  Welm::CStringT dtHelpUrl, dtResultUrl;   // of the last meeting that has named them
   int32_t useStoredServerURL = 0;          // requests go to the account's own fixed web server
   bool isClientLogUploading = false;       // there is never more than one such request
 
@@ -80,6 +89,11 @@ struct HubCore : NV_webservice::httprequest::IWebAddresses {
   std::function<bool(CNVWebServiceContext::CHttpRequest&)> HoldForCaptcha;
   /// Takes the reply to a business call as that of a sign-in. True: the call is sent again.
   std::function<bool(CNVWebServiceContext::CHttpRequest&, bool failed)> ReadActivation;
+
+  // What the business services supply.
+
+  /// False: nothing was sent, and the record isn't called back.
+  std::function<bool(BizOperation, std::shared_ptr<NV_webservice::CallbackableEntity>)> SendBizCall;
 
   HubCore() = default;
   HubCore(const HubCore&) = delete;

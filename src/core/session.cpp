@@ -40,8 +40,7 @@ void QuroSessionMgr::ResetSessionMemos() {
 }
 
 bool QuroSessionMgr::OnRequestDone(const CHttpRequest& request) {
-  // What one user has asked for must not be done in the name of the next.
-  if (!m_core.client || request.m_preparedAt < m_signedOut) return false;
+  if (!m_core.client || IsOfFormerUser(request)) return false;
   const CQuroSessionMemo& session = m_memos[kWebSessionMemo];
   const bool hasNewerId = !session.m_value.IsEmpty() && request.m_preparedAt < session.m_setTime;
   auto again = request.Clone();
@@ -52,6 +51,10 @@ bool QuroSessionMgr::OnRequestDone(const CHttpRequest& request) {
   m_core.client->AddPendingRequest(std::move(again), qNet::kForSession);
   UpdateWebSessionState(request.GetSessionValue());
   return true;
+}
+
+bool QuroSessionMgr::IsOfFormerUser(const CHttpRequest& request) const {
+  return request.m_preparedAt < m_signedOut;
 }
 
 bool QuroSessionMgr::ResendForResultCode(const CHttpRequest& request, int32_t resultCode) {
@@ -95,7 +98,9 @@ bool QuroSessionMgr::RefreshWebSessionIDIfDue() {
 /// False only when the request for a new id can't be sent.
 bool QuroSessionMgr::RefreshIfDue(Welm::Time now, int64_t spacing) {
   CQuroSessionMemo& session = m_memos[kWebSessionMemo];
-  if (session.m_refreshRunning || !IsDue(session.m_lastRefreshAttempt, now, spacing)) return true;
+  if (session.m_refreshRunning) return true;
+  m_isRefreshDelayed = !IsDue(session.m_lastRefreshAttempt, now, spacing);
+  if (m_isRefreshDelayed) return true;
   const auto& emit = m_core.EmitRequestToRefreshSessionID;
   if (!emit || !emit()) return false;
   session.m_refreshRunning = 1;
@@ -121,6 +126,8 @@ void QuroSessionMgr::CheckQuroWebSessionState(Welm::Time now) {
     if (hasTime && (now - session.m_stateTime).InSeconds() > limit) GiveUpWhatWaits();
   } else if (session.m_state == CQuroSessionMemo::kInUse && m_core.hasProxyDetectionEnded) {
     RefreshIfDue(now, kTickSpacing);
+  } else if (session.m_state == CQuroSessionMemo::kInUse && m_isRefreshDelayed) {
+    RefreshIfDue(now, kReplySpacing);  // a reply has asked for it too soon after the last time
   }
 }
 

@@ -48,6 +48,8 @@ class QuroSessionMgr : public HubService {
   /// The same if the result code of its reply asks for it. False: take the reply as it is.
   bool ParkForResultCode(BaseRequest& typed, const CHttpRequest& request, int32_t resultCode);
   bool RefreshWebSessionIDIfDue();
+  /// Somebody else may be signed in by now, in whose name the request must not be sent again.
+  bool IsOfFormerUser(const CHttpRequest& request) const;
 
   void OnIdle(Welm::Time now) override;
 
@@ -73,6 +75,7 @@ class QuroSessionMgr : public HubService {
   HubCore& m_core;
   SessionMemos m_memos;
   std::chrono::steady_clock::time_point m_signedOut;
+  bool m_isRefreshDelayed = false;
   std::unique_ptr<E2EKmsRefreshTokenRequest> m_keyServiceRefresh;  // may be under way
   bool m_isKeyServiceRefreshRunning = false;
   Welm::Time m_lastKeyServiceRefresh;

@@ -12,6 +12,17 @@ class SinkList {
     if (sink && !Contains(sink)) m_sinks.push_back(sink);
   }
 
+  /// Also one that is there already: it then hears everything twice.
+  void AddAgain(Sink* sink) {
+    if (sink) m_sinks.push_back(sink);
+  }
+  /// Takes back one `AddAgain`.
+  void RemoveOnce(Sink* sink) {
+    const auto entry = std::find(m_sinks.begin(), m_sinks.end(), sink);
+    if (sink && entry != m_sinks.end()) *entry = nullptr;
+    DropRemoved();
+  }
+
   /// Also from within a call: the sink is not called any more.
   void Remove(Sink* sink) {
     if (!sink) return;

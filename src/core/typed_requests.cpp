@@ -51,8 +51,18 @@ void TypedRequests::Complete(BaseRequest& typed, Reply& reply) {
   if (!(typed.m_flags & BaseRequest::kRequestParked)) typed.OnRequestDone();
 }
 
-void TypedRequests::Forget(const Welm::CStringT& requestId) {
+BaseRequest* TypedRequests::Forget(const Welm::CStringT& requestId) {
+  BaseRequest* waiting = nullptr;
   for (const auto& [last, range] : m_ranges) {
-    if (range.service) range.service->Forget(requestId);
+    if (!waiting && range.service) waiting = range.service->Forget(requestId);
   }
+  return waiting;
+}
+
+BaseRequest* TypedRequests::TakeWaiting(const Welm::CStringT& requestId) {
+  for (const auto& [last, range] : m_ranges) {
+    BaseRequest* const waiting = range.service ? range.service->TakeWaiting(requestId) : nullptr;
+    if (waiting) return waiting;
+  }
+  return nullptr;
 }

@@ -34,8 +34,10 @@ class TypedRequestService {
   /// `m_result` says how the transfer ended. The owner hears of it afterwards, unless the request
   /// has been parked here.
   virtual void ReadReply(BaseRequest& typed, Reply& reply) = 0;
-  /// Its owner has cancelled it.
-  virtual void Forget(const Welm::CStringT& /*requestId*/) {}
+  /// Its owner has cancelled it. One that waits here goes back to him.
+  virtual BaseRequest* Forget(const Welm::CStringT& /*requestId*/) { return nullptr; }
+  /// The same for one that waits here: it is the caller's again. Null: there is none.
+  virtual BaseRequest* TakeWaiting(const Welm::CStringT& /*requestId*/) { return nullptr; }
 };
 
 class TypedRequests {
@@ -50,7 +52,8 @@ class TypedRequests {
   RequestPtr Build(BaseRequest& typed);
   /// Reads the reply and tells the owner, who may delete the request then.
   void Complete(BaseRequest& typed, Reply& reply);
-  void Forget(const Welm::CStringT& requestId);
+  BaseRequest* Forget(const Welm::CStringT& requestId);
+  BaseRequest* TakeWaiting(const Welm::CStringT& requestId);
 
  private:
   struct Range {

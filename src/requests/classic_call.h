@@ -33,6 +33,7 @@ struct ClassicReplyOf {
   const Welm::CStringT& id;  // by which the host knows the call
   int32_t code;
   const Message& message;
+  bool isReadable;  // else `message` says nothing
 };
 
 /// When `OnRequestIssue` comes, seen from the call's own sink operation.
@@ -54,6 +55,9 @@ struct Conduct {
   bool isSentAgain = false;          // when the server asks for another session id
   std::optional<int32_t> replyFlag;  // what `OnReplyFlag` gets when the server has set its flag
   bool flagFirst = false;            // before the result, and also when the call is sent again
+
+  bool tellsWhyItFailed = false;  // the code of a failed transfer in place of 5003
+  bool isUnnoticed = false;       // the host hears of the call's result alone
 };
 constexpr Conduct kUsual{.badStatus = Notice::After,
                          .unreadable = Notice::After,
@@ -65,12 +69,19 @@ struct ClassicRowOf {
   int32_t type;
   const char* label;  // of its performance scope
   Conduct conduct;
-  void (*tell)(const ClassicReplyOf<Message>&);
+  void (*tell)(const ClassicReplyOf<Message>&) = nullptr;
   bool (Message::*carries)() const = nullptr;  // a reply without it is unusable
 };
 
 using ClassicReply = ClassicReplyOf<com::norvane::webapp::proto::Response>;
 using ClassicRow = ClassicRowOf<com::norvane::webapp::proto::Response>;
+
+/// What the call has kept for its reply. An empty record when it has kept none.
+template <class Record>
+Record Kept(const Completions::CHttpRequest& request) {
+  const auto* const record = std::any_cast<std::shared_ptr<const Record>>(&request.m_userData);
+  return record && *record ? **record : Record();
+}
 
 /// For a call of whose reply only the code counts.
 template <auto operation>
@@ -87,20 +98,22 @@ void TellFlag(HubCore& hub, const Conduct& conduct, const Message& message) {
   }
 }
 
-template <class Message>
+/// `tell` stands in for that of the row, and may know more than the hub.
+template <class Message, class Tell>
 void Judge(HubCore& hub, const ClassicRowOf<Message>& row, Completions::CHttpRequest& request,
-           bool failed) {
+           bool failed, const Tell& tell) {
   constexpr int32_t kTransferFailed = 5003, kGood = 200, kMoved = 302;
   const CWelmPerfTelemetryStacks scope("webservice", row.label);
-  hub.OnHttpRequestFinished(request, failed);
-
   const Conduct& conduct = row.conduct;
+  if (!conduct.isUnnoticed) hub.OnHttpRequestFinished(request, failed);
   const int32_t status = request.GetHttpStatus(), transferCode = int32_t(request.GetErrorCode());
   Message message;
   int32_t code = kTransferFailed, issue = INVWebServiceSink::kRefused, detail = status;
   Notice notice = Notice::None;
+  bool isReadable = false;
   if (failed) {
     // Everybody has heard of it already.
+    if (conduct.tellsWhyItFailed) code = transferCode;
   } else if (status == kMoved && conduct.movedCode) {
     code = conduct.movedCode;
   } else if (status != kGood && !conduct.readsAnyStatus) {
@@ -115,6 +128,7 @@ void Judge(HubCore& hub, const ClassicRowOf<Message>& row, Completions::CHttpReq
     notice = conduct.unreadable;
     if (conduct.transferCode == TransferCode::Always) detail = transferCode;
   } else {
+    isReadable = true;
     code = detail = message.result();
     if (conduct.flagFirst) TellFlag(hub, conduct, message);
     if (conduct.isSentAgain && hub.session.ResendForResultCode(request, code)) return;
@@ -131,9 +145,15 @@ void Judge(HubCore& hub, const ClassicRowOf<Message>& row, Completions::CHttpReq
     hub.sinks.Notify(&INVWebServiceSink::OnRequestIssue, request.GetURL(), issue, detail);
   };
   notify(Notice::Before);
-  row.tell({hub, request, qNet::ReportedId(request), code, message});
+  tell(ClassicReplyOf<Message>{hub, request, qNet::ReportedId(request), code, message, isReadable});
   notify(Notice::After);
   if (!conduct.flagFirst) TellFlag(hub, conduct, message);
+}
+
+template <class Message>
+void Judge(HubCore& hub, const ClassicRowOf<Message>& row, Completions::CHttpRequest& request,
+           bool failed) {
+  Judge(hub, row, request, failed, row.tell);
 }
 
 /// The rows must outlive the hub.

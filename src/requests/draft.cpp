@@ -152,6 +152,27 @@ Draft& Draft::Body(std::string_view bytes, HttpBodyType type) {
   return RefuseIf(!m_request->SetPostData(bytes.data(), uint32_t(bytes.size()), 1, type));
 }
 
+Draft& Draft::FormFile(const Welm::CStringT& name, const Welm::CStringT& path,
+                       const Welm::CStringT& contentType) {
+  return RefuseIf(!m_request->AddFormFile(name, path, contentType));
+}
+
+Draft& Draft::FormBytes(const Welm::CStringT& name, const Welm::CStringT& fileName,
+                        const Welm::CStringT& contentType, std::string_view bytes) {
+  return RefuseIf(
+      !m_request->AddFormBuffer(name, fileName, contentType, bytes.data(), int64_t(bytes.size())));
+}
+
+Draft& Draft::UploadFile(const Welm::CStringT& path) {
+  m_request->AddUploadFile(path);
+  return *this;
+}
+
+Draft& Draft::ParamsBesideFiles() {
+  m_request->SetParamsAsMultipart(1);
+  return *this;
+}
+
 Draft& Draft::Header(const Welm::CStringT& name, const Welm::CStringT& value) {
   return RefuseIf(!m_request->AddHeader(name + ": " + value, name, value));
 }
@@ -175,6 +196,11 @@ Draft& Draft::Bearer(const Welm::CStringT& token) {
 
 Draft& Draft::Cookie(const Welm::CStringT& name, std::string_view value) {
   return RefuseIf(!m_request->AddCookie(name, crypto::UrlEscape(value)));
+}
+
+Draft& Draft::UserAgent(const Welm::CStringT& agent) {
+  if (!agent.empty()) m_request->SetUserAgent(agent);
+  return *this;
 }
 
 Draft& Draft::Common(const HeaderChoice& choice) {
@@ -229,6 +255,11 @@ Draft& Draft::ReplyOfAnySize() {
   return *this;
 }
 
+Draft& Draft::QuietReply() {
+  m_request->SetNoResponseBodyTrace(1);
+  return *this;
+}
+
 Draft& Draft::ToFile(const Welm::CStringT& path, int32_t option, const ResponseOptions& options) {
   m_request->SetDownload(path, option);
   m_request->EnableGzip(options);
@@ -237,6 +268,37 @@ Draft& Draft::ToFile(const Welm::CStringT& path, int32_t option, const ResponseO
 
 Draft& Draft::EndsWithOwner() {
   m_request->m_abortOnGiveUp = 1;
+  return *this;
+}
+
+Draft& Draft::FreshConnection() {
+  m_request->SetFreshConnect();
+  return *this;
+}
+
+Draft& Draft::Resolve(const Welm::CStringT& entry) {
+  m_request->AddResolveEntry(entry);
+  return *this;
+}
+
+Draft& Draft::NoRedirects() {
+  m_request->SetFollowLocation(0);
+  return *this;
+}
+
+Draft& Draft::GiveUpAfter(int32_t seconds) {
+  m_request->SetDelaySeconds(seconds);
+  return *this;
+}
+
+Draft& Draft::NeverGiveUp() {
+  ConnectionPolicy policy = m_request->GetConnectionPolicy();
+  policy.holdSend = 1;
+  return Policy(policy);
+}
+
+Draft& Draft::After(int32_t milliseconds) {
+  m_request->SetDelay(milliseconds);
   return *this;
 }
 

@@ -116,11 +116,30 @@ class Draft {
   Draft& Proto(const google::protobuf::MessageLite& message);
   Draft& Body(std::string_view bytes, HttpBodyType type);
 
+  // Files, as parts of a form. A part that lacks something refuses the request.
+
+  Draft& FormFile(const Welm::CStringT& name, const Welm::CStringT& path,
+                  const Welm::CStringT& contentType);
+  Draft& FormBytes(const Welm::CStringT& name, const Welm::CStringT& fileName,
+                   const Welm::CStringT& contentType, std::string_view bytes);
+  /// Named "file"; an empty path adds nothing.
+  Draft& UploadFile(const Welm::CStringT& path);
+  /// Else they don't leave beside uploaded files.
+  Draft& ParamsBesideFiles();
+
   // Headers.
 
   Draft& Header(const Welm::CStringT& name, const Welm::CStringT& value);
   Draft& HeaderIfSet(const Welm::CStringT& name, const Welm::CStringT& value) {
     return value.empty() ? *this : Header(name, value);
+  }
+  Draft& HeaderIfSet(const Welm::CStringT& name,
+                     const std::same_as<Welm::CSensitiveStringT> auto& secret) {
+    return HeaderIfSet(name, secret.Reveal());
+  }
+  /// A number that is not 0.
+  Draft& HeaderIfSet(const Welm::CStringT& name, DecimalNumber auto number) {
+    return number ? Header(name, std::to_string(number)) : *this;
   }
   Draft& HeaderLine(const Welm::CStringT& line);
   Draft& VersionHeader();
@@ -130,6 +149,11 @@ class Draft {
   Draft& Bearer(const Welm::CStringT& token);
   /// With its value escaped.
   Draft& Cookie(const Welm::CStringT& name, std::string_view value);
+  Draft& CookieIfSet(const Welm::CStringT& name, std::string_view value) {
+    return value.empty() ? *this : Cookie(name, value);
+  }
+  /// In place of the client's own name; an empty one changes nothing.
+  Draft& UserAgent(const Welm::CStringT& agent);
 
   /// The common headers are written in this way in place of the usual one.
   Draft& Common(const HeaderChoice& choice);
@@ -145,6 +169,12 @@ class Draft {
 
   Draft& Id(const Welm::CStringT& id);
   Draft& TypedId(int32_t id);
+  /// For whoever reads the reply, who gets it with `Kept`; see classic_call.h.
+  template <class Record>
+  Draft& Keep(Record record) {
+    m_request->SetUserData(std::make_shared<const Record>(std::move(record)));
+    return *this;
+  }
 
   // The way there and back.
 
@@ -152,11 +182,26 @@ class Draft {
   Draft& Gzip();
   Draft& ReplyHeaders();
   Draft& ReplyOfAnySize();
+  /// Not even its size is worth a line in the log.
+  Draft& QuietReply();
   /// The reply goes into that file. `option` not 0: under another name when that can't be replaced.
   Draft& ToFile(const Welm::CStringT& path, int32_t option,
                 const NV_webservice::httprequest::ResponseOptions& options);
   /// The transfer ends when its owner gives up on the request.
   Draft& EndsWithOwner();
+  Draft& FreshConnection();
+  /// "host:port:address": where the host is to be found.
+  Draft& Resolve(const Welm::CStringT& entry);
+  Draft& NoRedirects();
+  /// Business calls are given up after 30 seconds. Fewer change nothing.
+  Draft& GiveUpAfter(int32_t seconds);
+  /// However long it takes, as long as something moves.
+  Draft& NeverGiveUp();
+  /// It is held back that long first.
+  Draft& After(int32_t milliseconds);
+
+  /// For what only few requests need.
+  NV_webservice::httprequest::CHttpRequest& Request() { return *m_request; }
 
   RequestPtr Finish();
 

@@ -1,6 +1,34 @@
 #include "requests/profile_requests.h"
 
-#include "requests/draft.h"
+#include <request.pb.h>
+
+namespace {
+
+com::norvane::webapp::proto::Request Written(HubCore& hub, const ProfileQuestion& question) {
+  com::norvane::webapp::proto::Request body;
+  for (const Welm::CStringT& key : question.optionKeys) {
+    body.add_optionkeys(key);
+    if (key == "UserBookmarks") body.mutable_bookmarklist()->set_hash(hub.context.m_bookmarkHash);
+  }
+  for (const Welm::CStringT& id : question.userIds) body.add_userids(id);
+  for (const auto& [key, value] : question.keyValues) {
+    auto& option = *body.add_keyvaloptions();
+    option.set_key(key);
+    option.set_val(value);
+  }
+  return body;
+}
+
+}  // namespace
+
+Draft AskForProfile(HubCore& hub, const ProfileQuestion& question, int32_t type) {
+  const Welm::CStringT server = hub.context.GetWebServerURL(0, 102, hub.useStoredServerURL);
+  Draft draft = Post(hub.context, server, "profile/get", type);
+  draft.VersionQuery();
+  if (!question.localAddress.empty()) draft.Query("localIP", Escaped(question.localAddress));
+  const bool isForAll = question.optionKeys.empty() && question.keyValues.empty();
+  return isForAll ? std::move(draft) : std::move(draft.Proto(Written(hub, question)));
+}
 
 RequestPtr CreateProfileByJidRequest(HubCore& hub, const Welm::CStringT& jid, const char* path) {
   const Welm::CStringT server = hub.context.GetWebServerURL(0, 102, hub.useStoredServerURL);

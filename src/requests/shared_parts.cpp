@@ -2,7 +2,11 @@
 
 #include <response.pb.h>
 
+#include <algorithm>
+
 #include "crypto/encodings.h"
+#include "platform/stores.h"
+#include "qNet/url_request_client.h"
 #include "requests/options.h"
 
 using com::norvane::webapp::proto::Response;
@@ -36,4 +40,55 @@ void ReadPrivacyOptions(const Response& reply, int32_t& showWindow, Welm::CStrin
                                  {"url_privacy_document", privacyUrl},
                                  {"url_toc_document", termsUrl}});
   if (!show.empty()) showWindow = show == "1";
+}
+
+void ReadMeetingOptions(const Response& reply, const MeetingOptionTargets& to) {
+  Welm::CStringT twName = "-";
+  Take(reply.keyvaloptions54(), {{"web_client_join_url", to.webClientJoinUrl},
+                                 {"url_privacy_document_for_real_name", to.privacyUrlForRealName},
+                                 {"external_url", to.externalUrl},
+                                 {"minimum_version", to.minimumVersion},
+                                 {"policy_content", to.policyContent},
+                                 {"tw_name", twName},
+                                 {"url_reset_password_for_client", to.resetPasswordUrl},
+                                 {"brandingDomain", to.brandingDomain}});
+  if (twName == "tw_zh" || twName.empty()) to.twName = 1;
+  if (twName == "tw") to.twName = 0;
+  ReadPrivacyOptions(reply, to.showPrivacyWindow, to.privacyUrl, to.termsUrl);
+}
+
+void ReadPublicKey(HubCore& hub, const Response& reply) {
+  if (reply.cid2pubkey().empty()) return;
+  hub.context.m_tnsPublicKey = reply.cid2pubkey();
+  if (auto* const store = Welm::GetQuroAppPropDataApi()) {
+    store->Write("com.quro.client.tns.pubkey", hub.context.m_tnsPublicKey);
+  }
+}
+
+bool SendWithClientId2(HubCore& hub, const NV_webservice::httprequest::CHttpRequest& request) {
+  constexpr int32_t kMostAttempts = 3;
+  if (request.GetCloneCount() >= kMostAttempts || !hub.client) return false;
+  RequestPtr again = request.Clone();
+  hub.context.AddClientID2Header(*again);
+  hub.client->AddPendingRequest(std::move(again), qNet::kForNextTick);
+  return true;
+}
+
+void TakeServerTime(const Response& reply) {
+  if (reply.servertime() <= 0) return;
+  Welm::Time::SetServerTime(Welm::Time::FromTimeT(reply.servertime() / 1000 + 1));
+}
+
+void ReadBranding(const com::norvane::webapp::proto::UserProfile& profile,
+                  Welm::CStringT& background, Welm::CStringT& roomBackground) {
+  const auto& branding = profile.brandinginfo();
+  const auto take = [](std::initializer_list<const std::string*> choices, Welm::CStringT& target) {
+    const auto first = std::ranges::find_if(choices, [](const auto* url) { return !url->empty(); });
+    if (first != choices.end()) target = **first;
+  };
+  take({&branding.qhbackgroundinfo(), &branding.backgroundimgurlonfileserver(),
+        &branding.backgroundimgurl()},
+       background);
+  take({&branding.qhpbackgroundimgurlonfileserver(), &branding.qhpbackgroundimgurl()},
+       roomBackground);
 }

@@ -1,11 +1,12 @@
 // What requests and replies of sign-ins and of meetings have in common.
 #pragma once
 
-#include "core/context.h"
+#include "core/hub_core.h"
 
 namespace com::norvane::webapp::proto {
 class Response;
-}
+class UserProfile;
+}  // namespace com::norvane::webapp::proto
 
 /// By which a request about a running meeting proves that it comes from there.
 struct IMKey {
@@ -26,3 +27,33 @@ void ReadIPInfo(const com::norvane::webapp::proto::Response& reply, Welm::CStrin
 /// What the user has to agree to, and whether he is asked.
 void ReadPrivacyOptions(const com::norvane::webapp::proto::Response& reply, int32_t& showWindow,
                         Welm::CStringT& privacyUrl, Welm::CStringT& termsUrl);
+
+/// What a reply says by its options to those who want to join a meeting, each where the caller
+/// wants it.
+struct MeetingOptionTargets {
+  int32_t& showPrivacyWindow;
+  int32_t& twName;
+  Welm::CStringT& privacyUrl;
+  Welm::CStringT& privacyUrlForRealName;
+  Welm::CStringT& termsUrl;
+  Welm::CStringT& minimumVersion;
+  Welm::CStringT& webClientJoinUrl;
+  Welm::CStringT& externalUrl;
+  Welm::CStringT& resetPasswordUrl;
+  Welm::CStringT& policyContent;
+  Welm::CStringT& brandingDomain;
+};
+void ReadMeetingOptions(const com::norvane::webapp::proto::Response& reply,
+                        const MeetingOptionTargets& to);
+
+/// The key under which a client shows its id to this server. It is kept for the next start.
+void ReadPublicKey(HubCore& hub, const com::norvane::webapp::proto::Response& reply);
+/// Sends the request once more, with that id, when the server has asked for it. False: it has been
+/// sent so often that nothing will come of it.
+bool SendWithClientId2(HubCore& hub, const NV_webservice::httprequest::CHttpRequest& request);
+/// From then on the client's clock for servers follows theirs.
+void TakeServerTime(const com::norvane::webapp::proto::Response& reply);
+
+/// The company's pictures behind the client and on room devices. Without one, the text stays.
+void ReadBranding(const com::norvane::webapp::proto::UserProfile& profile,
+                  Welm::CStringT& background, Welm::CStringT& roomBackground);

@@ -9,6 +9,7 @@
 
 #include "optional_field.h"
 #include "serialize/how.h"
+#include "serialize/logged.h"
 
 template <class M>
 using Repeated = google::protobuf::RepeatedPtrField<M>;
@@ -44,7 +45,9 @@ void AppendIf(const Numbers<N>& from, std::vector<T>& to, auto wanted) {
 template <class M, class T>
 void Append(const Repeated<M>& from, std::vector<T>& to) {
   to.reserve(to.size() + from.size());
+  ListLog log(from.size());
   for (const M& message : from) {
+    log.Next();
     if constexpr (std::same_as<T, Welm::CStringT>) {
       to.push_back(message.c_str());  // a text ends at its first zero byte
     } else if constexpr (std::same_as<T, std::string>) {

@@ -69,24 +69,7 @@ bool LoginQuroStep2(Account& account, const CHttpRequest& request) {
   return true;
 }
 
-bool SendWithClientId2(Account& account, const CHttpRequest& request) {
-  constexpr int32_t kMostAttempts = 3;
-  if (request.GetCloneCount() >= kMostAttempts) return false;
-  RequestPtr again = request.Clone();
-  account.hub.context.AddClientID2Header(*again);
-  SendWithNextTick(account, std::move(again));
-  return true;
-}
-
 // What the reply says, beside what its list of fields can tell.
-
-void ReadPublicKey(HubCore& hub, const Response& reply) {
-  if (reply.cid2pubkey().empty()) return;
-  hub.context.m_tnsPublicKey = reply.cid2pubkey();
-  if (auto* const store = Welm::GetQuroAppPropDataApi()) {
-    store->Write("com.quro.client.tns.pubkey", hub.context.m_tnsPublicKey);
-  }
-}
 
 void ReadTokens(Account& account, const CHttpRequest& request, const Response& reply,
                 LoginResult_s& r) {
@@ -148,9 +131,8 @@ void ReadDomains(HubCore& hub, const Response& reply) {
 }
 
 void ReadServerTime(const Response& reply, LoginResult_s& r) {
-  if (reply.servertime() <= 0) return;
-  r.serverTime = reply.servertime();
-  Welm::Time::SetServerTime(Welm::Time::FromTimeT(r.serverTime / 1000 + 1));
+  if (reply.servertime() > 0) r.serverTime = reply.servertime();
+  TakeServerTime(reply);
 }
 
 /// Links of the product's own sites only.
@@ -172,19 +154,6 @@ void ReadCaptcha(Account& account, const Response& reply) {
 }
 
 // What the profile in it says.
-
-void ReadBranding(const UserProfile& profile, LoginResult_s& r) {
-  const auto& branding = profile.brandinginfo();
-  for (const std::string& url :
-       {branding.qhbackgroundinfo(), branding.backgroundimgurlonfileserver(),
-        branding.backgroundimgurl()}) {
-    if (r.brandingBackgroundUrl.empty()) r.brandingBackgroundUrl = url;
-  }
-  r.brandingQhpBackgroundUrl = branding.qhpbackgroundimgurlonfileserver();
-  if (r.brandingQhpBackgroundUrl.empty()) {
-    r.brandingQhpBackgroundUrl = branding.qhpbackgroundimgurl();
-  }
-}
 
 /// Under which passphrases the local databases are kept.
 void ReadPassphrases(const UserProfile& profile, CLocaldbPassphraseMgr& passphrases) {
@@ -219,7 +188,7 @@ void ReadProfile(HubCore& hub, const Response& reply, LoginResult_s& r) {
   if (profile.has_billingstatus()) r.billingStatus = profile.billingstatus().status();
   if (profile.int32value7() == kSSO) r.webToken = reply.qurotoken();
   r.profile = MakeSignedInProfile(reply);
-  ReadBranding(profile, r);
+  ReadBranding(profile, r.brandingBackgroundUrl, r.brandingQhpBackgroundUrl);
   ReadPassphrases(profile, hub.passphrases);
   ReadKeyService(profile, hub.session);
   if (hub.client && profile.has_opclientoptions()) {
@@ -317,7 +286,7 @@ bool ReadSignIn(Account& account, CHttpRequest& request, bool failed) {
   const int32_t result = r.result = reply->result();
   const bool isUnknown = result == kUnknownAccount || (result == kGood && !reply->has_profile());
   ReadPublicKey(hub, *reply);
-  if (result == kClientId2Wanted && SendWithClientId2(account, request)) return true;
+  if (result == kClientId2Wanted && SendWithClientId2(hub, request)) return true;
   if (result == kUnknownAccount && LoginQuroStep2(account, request)) return true;
   if (result) hub.sinks.Notify(&Sink::OnRequestIssue, request.GetURL(), Sink::kRefused, result);
   if (result == kClientId2Wanted) {
