@@ -55,6 +55,7 @@ bool Show(const char* area, void (*section)(Tour&), Tour& tour) {
 bool ShowAll(Tour tour) {
   bool isGood = true;
   isGood &= Show("account", ShowAccount, tour);
+  isGood &= Show("chat files", ShowChatFiles, tour);
   isGood &= Show("model", ShowModel, tour);
   isGood &= Show("requests", ShowRequests, tour);
   isGood &= Show("telemetry", ShowTelemetry, tour);

@@ -22,6 +22,7 @@ inline void Require(bool holds, const std::string& what) {
 }
 
 void ShowAccount(Tour& tour);
+void ShowChatFiles(Tour& tour);
 void ShowModel(Tour& tour);
 void ShowRequests(Tour& tour);
 void ShowTelemetry(Tour& tour);

@@ -9,10 +9,14 @@
 #include "base_request.h"
 #include "callbackable_entity.h"
 #include "cert_item.h"
+#include "chat/chat_files_api.h"
+#include "chat/rich_message.h"
+#include "client/log_api.h"
 #include "crypto_util.h"
 #include "data_protector.h"
 #include "domain_util.h"
 #include "e2e_crypt_util.h"
+#include "file_service/file_service_api.h"
 #include "localdb_passphrases.h"
 #include "proxy_service_api.h"
 #include "records/name_tag.h"
@@ -33,6 +37,10 @@ class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
                          public virtual INVWebServiceFactory,
                          public virtual INVWebServiceModelBytes,
                          public virtual INVWebServiceUserAPI,
+                         public virtual INVWebServiceFileAPI,
+                         public virtual INVWebServiceFiles,
+                         public virtual INVWebServiceLogAPI,
+                         public virtual IRichMessages,
                          public virtual INVProxyServiceAPI,
                          public virtual INVWebServiceRoomAPI,
                          public virtual INVWebServiceDomainUtilInterface,
@@ -96,6 +104,9 @@ class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
   virtual Text GetPBXWebServerURL() = 0;
   virtual Text GetQdmDomain() = 0;
   virtual Text GetSecondaryQdmDomain() = 0;
+  /// Takes logs; the second one in the region for which the client was started.
+  virtual Text GetLogFilesURL() = 0;
+  virtual Text GetLogFilesURLCopy() = 0;
   virtual Text GetOpenCalendarDomain() = 0;
   virtual Text GetNlpDomain() = 0;
   virtual Text GetQccDomain() = 0;

@@ -1,7 +1,7 @@
 // Client logs are uploaded one after the other.
 #pragma once
 
-#include "core/hub_core.h"
+#include "areas/client/log_uploads.h"
 #include "qNet/url_request_client.h"
 
 class ClientLogQueue : public HubService {
@@ -9,8 +9,7 @@ class ClientLogQueue : public HubService {
   explicit ClientLogQueue(HubCore& core) : m_core(core) {}
 
   void OnIdle(Welm::Time) override {
-    if (m_core.isClientLogUploading) return;
-    m_core.client->SendNextSerialRequest({}, [this](auto&) { m_core.isClientLogUploading = true; });
+    if (!IsSendingClientLogs(m_core)) m_core.client->SendNextSerialRequest();
   }
 
  private:

@@ -17,7 +17,10 @@
 
 CNVWebService::CNVWebService()
     : AccountApi(static_cast<HubCore&>(*this)),
+      ChatFiles(static_cast<HubCore&>(*this)),
+      ClientLogs(static_cast<HubCore&>(*this)),
       EncodingsApi(static_cast<HubCore&>(*this)),
+      FileServices(static_cast<HubCore&>(*this)),
       HubApi(static_cast<HubCore&>(*this)),
       Links(static_cast<HubCore&>(*this)),
       ModelFactory(static_cast<HubCore&>(*this)),

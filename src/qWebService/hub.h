@@ -3,6 +3,11 @@
 #pragma once
 
 #include "areas/account/account_api.h"
+#include "areas/chat/file_storage.h"
+#include "areas/chat/files/chat_files.h"
+#include "areas/chat/rich_message.h"
+#include "areas/client/log_uploads.h"
+#include "areas/file_service/file_services.h"
 #include "core/hub_core.h"
 #include "message_queue_client.h"
 #include "model/factory.h"
@@ -21,7 +26,10 @@
 
 class CNVWebService : protected HubCore,
                       public AccountApi,
+                      public ChatFiles,
+                      public ClientLogs,
                       public EncodingsApi,
+                      public FileServices,
                       public HubApi,
                       public Links,
                       public DomainChecks,
@@ -29,6 +37,7 @@ class CNVWebService : protected HubCore,
                       public ModuleRequests,
                       public MonitorLogApi,
                       public ProxyService,
+                      public RichMessages,
                       public WebRequestAgents,
                       public Welm::INVIdleHandler,
                       public CQuroNetDiagMgr {
@@ -61,6 +70,7 @@ class CNVWebService : protected HubCore,
     WebRequestAgents& agents;
   };
 
+  FileStorage m_fileStorage{*this};
   RequestClientSide m_requestClient;
   QuroNetworkMonitor m_networkMonitor;
   ProxyDetectionNotice m_detectionNotice;

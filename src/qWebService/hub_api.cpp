@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "areas/client/log_uploads.h"
 #include "client_data.h"
 #include "crypto/core/hashes.h"
 #include "crypto/encodings.h"
@@ -86,6 +87,10 @@ HubApi::Text HubApi::GetNWSServerURL() {
 bool HubApi::GetServerDomainInfo(int32_t ofMeetings, ServerDomainInfo& info) {
   info = Context().GetDomainRecord(ofMeetings);
   return true;
+}
+
+HubApi::Text HubApi::GetLogFilesURLCopy() {
+  return GetRegionalLogFilesURL(Context());
 }
 
 void HubApi::GetDeDomainList(std::vector<Text>& hosts) {

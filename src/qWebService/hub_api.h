@@ -50,6 +50,8 @@ class HubApi : public virtual INVWebServiceAPI {
   Text GetPBXWebServerURL() override { return Context().GetPBXWebServerURL(); }
   Text GetQdmDomain() override { return Domains().qdmDomain; }
   Text GetSecondaryQdmDomain() override { return Context().GetDomainRecord(1).qdmDomain; }
+  Text GetLogFilesURL() override { return Context().GetLogFilesUrl(); }
+  Text GetLogFilesURLCopy() override;
   Text GetOpenCalendarDomain() override { return Domains().openCalendarDomain; }
   Text GetNlpDomain() override { return Domains().nlpDomain; }
   Text GetQccDomain() override { return Domains().qccDomain; }

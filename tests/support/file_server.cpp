@@ -86,7 +86,7 @@ std::string FileServer::Kept() const {
   namespace fs = std::filesystem;
   fs::directory_entry last;
   for (const auto& file : fs::directory_iterator(m_own / "1")) {
-    if (!last.exists() || last.last_write_time() < file.last_write_time()) last = file;
+    if (last.path() < file.path()) last = file;  // they are numbered
   }
   std::ifstream body(last.path(), std::ios::binary);
   return {std::istreambuf_iterator<char>(body), {}};

@@ -1,0 +1,172 @@
+// Logs as packages: packed, and encrypted so that only the maker reads them. A log goes only when
+// its package is whole.
+#include <fcntl.h>
+
+#include <algorithm>
+#include <filesystem>
+
+#include "areas/client/gzip_file.h"
+#include "areas/client/log_uploads.h"
+#include "platform/host.h"
+#include "platform/log.h"
+#include "platform/settings.h"
+#include "requests/draft.h"
+
+using Text = Welm::CStringT;
+
+namespace {
+
+constexpr char kMemoryLogPrefix[] = "quro_memlog_";
+
+bool MayUploadMemoryLogs() {
+  constexpr int kPolicy = 22;
+  bool isAllowed = false;
+  return Welm::QueryBooleanPolicyValueFromMemory(kPolicy, isAllowed) && isAllowed;
+}
+
+void Remove(const Text& path) {
+  if (Welm::welm_safe_path(path)) Welm::Files().Remove(path);
+}
+
+/// "_20261223-120000_07_": when the package was made, and which one it was.
+Text StampOf(uint32_t& counter) {
+  Welm::Time::Exploded now;
+  Welm::Time::Now().Explode(true, now);
+  Text stamp;
+  stamp.Format("_%04d%02d%02d-%02d%02d%02d_%02u_", now.year, now.month, now.day_of_month, now.hour,
+               now.minute, now.second, counter++);
+  return stamp;
+}
+
+/// In the folder of logs; empty when there is none. `name` may hold texts from outside, which can't
+/// lead elsewhere.
+Text InLogFolder(const Text& name) {
+  const Text folder = Welm::GetReportFullPath(1);
+  return folder.empty() ? folder : folder + "/" + SegmentOf(AsGiven(name));
+}
+
+bool PackFile(const Text& path, GzipFile& package) {
+  Welm::File source(path, O_RDONLY | O_CREAT);
+  char piece[64 * 1024];
+  ssize_t length = source ? 0 : -1;
+  while (source && (length = source.Read(piece, sizeof piece)) > 0) {
+    if (!package.Write({piece, size_t(length)})) return false;
+  }
+  return length == 0 && package.Finish();
+}
+
+bool PackText(std::string_view text, const Text& path) {
+  GzipFile package(path);
+  return package.Write(text) && package.Finish();
+}
+
+/// As which log the server takes the file; empty for one that isn't sent.
+Text TypeOfLog(const Text& name) {
+  if (name.Find("JMF") >= 0 || name.Find("Login") >= 0) return "memlog";
+  return name.Find("RCF") >= 0 ? "pbxclientlog" : "";
+}
+
+std::vector<Text> FindMemoryLogs() {
+  std::vector<Text> paths;
+  std::error_code error;
+  const std::filesystem::path folder = std::string(Welm::GetReportFullPath(0));
+  if (folder.empty()) return paths;
+  for (const auto& entry : std::filesystem::directory_iterator(folder, error)) {
+    const bool isLog = entry.path().filename().string().starts_with(kMemoryLogPrefix);
+    if (isLog && !entry.is_directory(error)) paths.emplace_back(entry.path().string());
+  }
+  std::ranges::sort(paths);
+  return paths;
+}
+
+}  // namespace
+
+bool ClientLogs::Seal(Text& path) {
+  const Text sealed = path + ".zenc";
+  if (!m_hub.crypto.EncryptLogFile(path, sealed)) return false;
+  Welm::Files().Remove(path);
+  path = sealed;
+  return true;
+}
+
+// What goes to the maker
+
+/// A few at a time. Those beyond them are too many to keep.
+void ClientLogs::UploadPendingMemLogs(std::vector<Text>& requestIds, int32_t mode) {
+  constexpr int kMost = 5, kDeletesWhatMayNotGo = 2;
+  const bool isAllowed = mode == 0 || MayUploadMemoryLogs();
+  int sent = 0;
+  for (const Text& path : FindMemoryLogs()) {
+    if (sent == kMost || Welm::BAASecurity_IsEnabled()) {
+      Remove(path);
+      continue;
+    }
+    const Text type = TypeOfLog(Welm::CFileName(path).GetFileNamePart());
+    if (type.empty()) continue;
+    if (type == "memlog" && !isAllowed) {
+      if (mode == kDeletesWhatMayNotGo) Remove(path);
+      continue;
+    }
+    Text id;
+    if (!SendClientLogs(type, {path}, id, {})) continue;
+    ++sent;
+    requestIds.push_back(id);
+  }
+}
+
+bool ClientLogs::DumpMemLogAndUpload(const MemLogUploadParams_s& params, Text& requestId) {
+  static uint32_t s_counter = 0;
+  constexpr int32_t kSignIn = 1;
+  Text id = params.idText;
+  if (id.empty() && params.idNumber) id = std::to_string(params.idNumber);
+  const Text& name = params.preferredName.empty() ? params.name : params.preferredName;
+  Text path = InLogFolder(kMemoryLogPrefix + name + "_" + id + StampOf(s_counter) +
+                          (params.kind == kSignIn ? "Login" : "JMF") + "_macos_.log.zip");
+  if (!PackText(Welm::DumpLog(), path)) return false;
+  Welm::ResetLog();
+  Seal(path);
+  return MayUploadMemoryLogs() && SendClientLogs("memlog", {path}, requestId, {});
+}
+
+bool ClientLogs::PackagePbxClientLog(const Text& path, Text& requestId, const Text& tag) {
+  static uint32_t s_counter = 0;
+  std::string log;
+  if (!Welm::ReadFile(path, log) || log.empty()) return false;
+  Text package =
+      InLogFolder(Welm::CFileName(path).GetFileNamePart() + (tag.empty() ? "" : "_" + tag) +
+                  StampOf(s_counter) + "RCF_macos_.log.zip");
+  if (!PackText(log, package)) return false;
+  Remove(path);
+  Seal(package);
+  return SendClientLogs("pbxclientlog", {package}, requestId, {});
+}
+
+// What the host sends itself
+
+bool ClientLogs::PackageAllLogs(const Text& path, int32_t encrypt) {
+  Text package = path + ".zip";
+  if (path.empty() || !PackText(Welm::DumpLog(), package)) return false;
+  Welm::ResetLog();
+  return !encrypt || Seal(package);
+}
+
+bool ClientLogs::PackageModuleLogs(const std::vector<uint32_t>& modules, const Text& path,
+                                   int32_t withMemoryLog) {
+  std::string log;
+  for (const uint32_t module : modules) log += Welm::DumpLog(int(module));
+  if (path.empty() || log.empty()) return false;
+  if (withMemoryLog) log += Welm::DumpLog();
+  Text package = path + ".zip";
+  return PackText(log, package) && Seal(package);
+}
+
+bool ClientLogs::ZipLogFile(const Text& path, int32_t encrypt, int32_t keepSource) {
+  if (path.empty()) return false;
+  Text package = path + ".zip";
+  {
+    GzipFile file(package);
+    if (!PackFile(path, file)) return false;
+  }
+  if (!keepSource) Remove(path);
+  return !encrypt || Seal(package);
+}

@@ -1,0 +1,165 @@
+#include "areas/client/log_uploads.h"
+
+#include <response.pb.h>
+
+#include "areas/client/plain_replies.h"
+#include "client/command_logs.h"
+#include "core/constants.h"
+#include "platform/deployment.h"
+#include "platform/host.h"
+#include "platform/machine.h"
+#include "platform/stores.h"
+#include "requests/classic_call.h"
+#include "requests/draft.h"
+
+using Request = Completions::CHttpRequest;
+using Sink = INVWebServiceSink;
+using Text = Welm::CStringT;
+
+namespace {
+
+enum Type : int32_t {
+  kClientLogs = 22,
+  kCommandLogs = 25,
+  kFeedback = 27,
+  kLogRecord = 29,
+  kChannelReport = 78,
+};
+
+constexpr char kUploadPath[] = "admin/uplog";
+
+/// Other types have no place of their own.
+bool IsKnownToServer(const Text& logType) {
+  return logType == "memlog" || logType == "pbxclientlog" || logType == "crashdump" ||
+         logType == "performancelog";
+}
+
+void AddCrashReport(Draft& draft, const Text& body) {
+  draft.Request().SetParamsAsMultipart(1);
+  draft.Param("from", Text("QuroClient"))
+      .Param("fromName", Text("QuroClient"))
+      .Param("to", Welm::DeploymentText("log_upload", "crash_mailbox"))
+      .Param("subject", Text("Crash Report"))
+      .Param("body", body);
+}
+
+}  // namespace
+
+bool IsSendingClientLogs(HubCore& hub) {
+  bool isSending = false;
+  hub.client->VisitRunningRequests(
+      [&](const Request& request) { return isSending = request.m_type == kClientLogs; });
+  return isSending;
+}
+
+Text GetRegionalLogFilesURL(CNVWebServiceContext& context) {
+  const auto& switches = Welm::Host().switches;
+  const auto locale = switches.find("locale");
+  const bool isRegional = locale != switches.end() && locale->second == "CN";
+  return isRegional ? g_RegionalLogFilesHost.Url() : context.GetLogFilesUrl();
+}
+
+// Client logs
+
+bool ClientLogs::SendClientLogs(const Text& logType, const std::vector<Text>& paths,
+                                Text& requestId, const Text& body) {
+  Text server = GetRegionalLogFilesURL(m_hub.context);
+  if (WithHttps(server) == WithHttps(g_PartnerWebHost)) server = g_LogFilesHost;
+  Draft draft = Post(m_hub.context, server, kUploadPath, kClientLogs);
+  draft.VersionQuery();
+  if (IsKnownToServer(logType)) draft.Query("type", logType);
+  if (logType == "crashdump") AddCrashReport(draft, body);
+  for (const Text& path : paths) draft.Request().AddUploadFile(path);
+
+  RequestPtr request = draft.Finish();
+  if (!request || !m_hub.client) return false;
+  if (!IsSendingClientLogs(m_hub)) return Submit(m_hub, std::move(request), requestId);
+  requestId = request->GetRequestID();
+  m_hub.client->AddPendingRequest(std::move(request), qNet::kForItsTurn);
+  return true;
+}
+
+static void ReadClientLogs(HubCore& hub, Request& request, bool failed) {
+  const CWelmPerfTelemetryStacks scope("webservice", "NVWS::RDFSendClientLogs");
+  hub.OnHttpRequestFinished(request, failed);
+  int32_t code = kTransferFailed;
+  if (!failed) code = request.GetHttpStatus() == 200 ? 0 : int32_t(request.GetErrorCode());
+  hub.sinks.Notify(&Sink::OnSendClientLogsDone, request.GetRequestID(), code);
+}
+
+// Feedback and reports
+
+bool ClientLogs::SendFeedback(const Text& content, Text& requestId, int32_t wait,
+                              const std::map<Text, Text>& fields) {
+  Draft draft =
+      Post(m_hub.context, m_hub.context.GetWebServerURL(kFeedback), "feedback", kFeedback);
+  draft.Version().Param("content", content);
+  for (const auto& [name, value] : fields) draft.Param(name.c_str(), value);
+  RequestPtr request = draft.Finish();
+  if (!wait) return Submit(m_hub, std::move(request), requestId);
+  if (!request || !m_hub.client) return false;
+  requestId = request->GetRequestID();
+  return m_hub.client->PerformRequestSync(*request);
+}
+
+static void ReadFeedback(HubCore& hub, Request& request, bool failed) {
+  const CWelmPerfTelemetryStacks scope("webservice", "NVWS::RDFSendFeedback");
+  hub.OnHttpRequestFinished(request, failed);
+  Reply reply(request, failed);
+  const auto code = ReadMessage(hub, reply);
+  if (code) hub.sinks.Notify(&Sink::OnSendFeedbackDone, request.GetRequestID(), *code);
+}
+
+bool ClientLogs::SendReportInChannel(const ChannelReportParams_s& params, Text& requestId) {
+  Draft draft = Post(m_hub.context, m_hub.context.GetLogFilesUrl(), kUploadPath, kChannelReport);
+  draft.Needs(params.type)
+      .Query("type", params.type)
+      .Param("tosInfo", params.tosInfo)
+      .Param("onquroInfo", params.onquroInfo);
+  for (const Text& path : params.attachments) {
+    if (!path.empty()) {
+      draft.Request().AddFormFile("attachment", path, "application/octet-stream");
+    }
+  }
+  return Submit(m_hub, draft.Finish(), requestId);
+}
+
+static void ReadChannelReport(HubCore& hub, Request& request, bool failed) {
+  hub.OnHttpRequestFinished(request, failed);
+  int32_t code = kTransferFailed;
+  if (!failed) code = request.GetHttpStatus() == 200 ? 0 : int32_t(request.GetErrorCode());
+  hub.sinks.Notify(&Sink::OnSendReportInChannelDone, request.GetRequestID(), code,
+                   Text(request.GetResponseData(), request.GetResponseDataSize()));
+}
+
+// Records that others send
+
+void ClientLogs::TakePendingLogRecords(std::vector<PendingLogRecord>& records) {
+  records.clear();
+  for (const EventLog::Record& record : m_hub.events.TakeAll()) {
+    records.push_back({record.type, record.time, record.text});
+  }
+}
+
+static void ReadLogRecord(HubCore& hub, Request& request, bool failed) {
+  const CWelmPerfTelemetryStacks scope("webservice", "NVWS::RDFAddOneLog");
+  Reply reply(request, failed);
+  const auto* const message = failed ? nullptr : reply.Message();
+  if (message && message->result()) hub.session.ResendForResultCode(request, message->result());
+}
+
+static void ReadCommandLogs(HubCore&, Request& request, bool failed) {
+  auto* const store = Welm::GetQuroAppPropDataApi<IUICommandLogData>();
+  if (failed || !store) return;
+  Reply reply(request, failed);
+  const auto* const message = reply.GoodMessage();
+  store->SetUploadState(message && message->result() == 0);
+}
+
+ClientLogs::ClientLogs(HubCore& hub) : m_hub(hub) {
+  hub.completions.Add(kClientLogs, std::bind_front(ReadClientLogs, std::ref(hub)));
+  hub.completions.Add(kFeedback, std::bind_front(ReadFeedback, std::ref(hub)));
+  hub.completions.Add(kChannelReport, std::bind_front(ReadChannelReport, std::ref(hub)));
+  hub.completions.Add(kLogRecord, std::bind_front(ReadLogRecord, std::ref(hub)));
+  hub.completions.Add(kCommandLogs, std::bind_front(ReadCommandLogs, std::ref(hub)));
+}
