@@ -56,6 +56,8 @@ bool ShowAll(Tour tour) {
   bool isGood = true;
   isGood &= Show("account", ShowAccount, tour);
   isGood &= Show("chat files", ShowChatFiles, tour);
+  isGood &= Show("documents", ShowDocuments, tour);
+  isGood &= Show("marketplace", ShowMarketplace, tour);
   isGood &= Show("model", ShowModel, tour);
   isGood &= Show("requests", ShowRequests, tour);
   isGood &= Show("telemetry", ShowTelemetry, tour);

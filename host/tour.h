@@ -23,6 +23,8 @@ inline void Require(bool holds, const std::string& what) {
 
 void ShowAccount(Tour& tour);
 void ShowChatFiles(Tour& tour);
+void ShowDocuments(Tour& tour);
+void ShowMarketplace(Tour& tour);
 void ShowModel(Tour& tour);
 void ShowRequests(Tour& tour);
 void ShowTelemetry(Tour& tour);

@@ -14,10 +14,13 @@
 #include "client/log_api.h"
 #include "crypto_util.h"
 #include "data_protector.h"
+#include "documents/cloud_document_service.h"
 #include "domain_util.h"
 #include "e2e_crypt_util.h"
 #include "file_service/file_service_api.h"
 #include "localdb_passphrases.h"
+#include "marketplace/marketplace_api.h"
+#include "notes/notes_service.h"
 #include "proxy_service_api.h"
 #include "records/name_tag.h"
 #include "records/server_domains.h"
@@ -44,6 +47,9 @@ class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
                          public virtual INVProxyServiceAPI,
                          public virtual INVWebServiceRoomAPI,
                          public virtual INVWebServiceDomainUtilInterface,
+                         public virtual INVCloudDocuments,
+                         public virtual INVMarketplaces,
+                         public virtual INVNotes,
                          public virtual qWebRequestAgentFactory,
                          public IBaseRequestRunner {
  public:

@@ -19,13 +19,16 @@ CNVWebService::CNVWebService()
     : AccountApi(static_cast<HubCore&>(*this)),
       ChatFiles(static_cast<HubCore&>(*this)),
       ClientLogs(static_cast<HubCore&>(*this)),
+      CloudDocuments(static_cast<HubCore&>(*this)),
       EncodingsApi(static_cast<HubCore&>(*this)),
       FileServices(static_cast<HubCore&>(*this)),
       HubApi(static_cast<HubCore&>(*this)),
       Links(static_cast<HubCore&>(*this)),
+      Marketplaces(static_cast<HubCore&>(*this)),
       ModelFactory(static_cast<HubCore&>(*this)),
       ModuleRequests(static_cast<HubCore&>(*this)),
       MonitorLogApi(static_cast<HubCore&>(*this)),
+      Notes(static_cast<HubCore&>(*this)),
       ProxyService(static_cast<HubCore&>(*this)),
       CQuroNetDiagMgr(static_cast<HubCore&>(*this)),
       m_requestClient(*this),
@@ -37,8 +40,9 @@ CNVWebService::CNVWebService()
 
   AddCatalogue(typedRequests);
   m_networkMonitor.AddListener(m_detectionNotice);
-  services = {&m_requestClient, &m_networkMonitor, &m_detectionNotice,
-              &m_dnsLookups,    &m_clientLogs,     &session};
+  // Those of the areas are there already, and follow.
+  services.insert(services.begin(), {&m_requestClient, &m_networkMonitor, &m_detectionNotice,
+                                     &m_dnsLookups, &m_clientLogs, &session});
   services.push_back(&GetMonitorLogs());
   services.push_back(&m_agentsOfUser);
 }

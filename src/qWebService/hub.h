@@ -8,6 +8,9 @@
 #include "areas/chat/rich_message.h"
 #include "areas/client/log_uploads.h"
 #include "areas/file_service/file_services.h"
+#include "areas/documents/service.h"
+#include "areas/marketplace/marketplaces.h"
+#include "areas/notes/notes.h"
 #include "core/hub_core.h"
 #include "message_queue_client.h"
 #include "model/factory.h"
@@ -28,14 +31,17 @@ class CNVWebService : protected HubCore,
                       public AccountApi,
                       public ChatFiles,
                       public ClientLogs,
+                      public CloudDocuments,
                       public EncodingsApi,
                       public FileServices,
                       public HubApi,
                       public Links,
                       public DomainChecks,
+                      public Marketplaces,
                       public ModelFactory,
                       public ModuleRequests,
                       public MonitorLogApi,
+                      public Notes,
                       public ProxyService,
                       public RichMessages,
                       public WebRequestAgents,

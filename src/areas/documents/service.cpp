@@ -1,0 +1,123 @@
+#include "areas/documents/service.h"
+
+#include "httprequest/url_parts.h"
+#include "requests/classic_call.h"
+
+using NV_webservice::httprequest::CertifiedHost;
+
+CQuroCloudDocumentService::CQuroCloudDocumentService(HubCore& core) : m_core(core) {
+  AddCompletions();
+}
+
+int32_t CQuroCloudDocumentService::Terminate() {
+  ResetTokenContext(m_wbkCtx);
+  ResetTokenContext(m_confWbkCtx);
+  m_roomCode.refreshedAt = {};
+  m_sinks.Clear();
+  m_isOpen = false;
+  return 1;
+}
+
+int32_t CQuroCloudDocumentService::AddSink(Sink* sink) {
+  m_sinks.Add(sink);
+  return sink != nullptr;
+}
+
+int32_t CQuroCloudDocumentService::RemoveSink(Sink* sink) {
+  m_sinks.Remove(sink);
+  return sink != nullptr;
+}
+
+CQuroCloudDocumentService::Text CQuroCloudDocumentService::GetDocServerURL() {
+  return m_documentServer.empty() ? m_core.context.GetDocsServerURL() : m_documentServer;
+}
+
+int32_t CQuroCloudDocumentService::GetLastReplyInfo(Text& trackingId, uint32_t& status) {
+  trackingId = m_lastTrackingId;
+  status = uint32_t(m_lastHttpStatus);
+  return m_lastHttpStatus;
+}
+
+int32_t CQuroCloudDocumentService::Send(RequestPtr request, Text& id, const Secret& cgk) {
+  Text sent;
+  const bool isOneCookie = cgk.View().find(';') == std::string_view::npos;
+  if (!request || !isOneCookie || !request->AddCookie("cgk", cgk.Reveal())) return 0;
+  if (!Submit(m_core, std::move(request), sent)) return 0;
+  id = sent;
+  return 1;
+}
+
+bool CQuroCloudDocumentService::MayKnowUser(const Text& url) {
+  const Text address = WithHttps(url), host = CertifiedHost(address);
+  if (host.empty() || m_core.context.MayKnowUser(address)) return !host.empty();
+  return m_agents.contains(host) || host == CertifiedHost(m_core.context.GetDocsServerURL()) ||
+         host == CertifiedHost(WithHttps(m_documentServer));
+}
+
+CQuroCloudDocumentService::Text CQuroCloudDocumentService::KeyFor(const Text& url,
+                                                                  const Secret& key) {
+  return MayKnowUser(url) ? key.Reveal() : Text();
+}
+
+Draft CQuroCloudDocumentService::AtWithoutQmk(const Text& serverUrl, HttpMethod method,
+                                              int32_t type, std::string_view path) {
+  const Text server = serverUrl.empty() ? m_core.context.GetDocsServerURL() : serverUrl;
+  Draft draft(m_core.context, method, server, path, type);
+  draft.RefuseIf(!IsReady()).ReplyHeaders().VersionHeader();
+  draft.Common({.identity = MayKnowUser(server)});
+  return draft;
+}
+
+Draft CQuroCloudDocumentService::At(const Text& serverUrl, HttpMethod method, int32_t type,
+                                    std::string_view path) {
+  const Text server = serverUrl.empty() ? m_core.context.GetDocsServerURL() : serverUrl;
+  Draft draft = AtWithoutQmk(server, method, type, path);
+  draft.Cookie("qmk", KeyFor(server, m_qmkCookie));
+  return draft;
+}
+
+Draft CQuroCloudDocumentService::AtAgent(const Text& host, HttpMethod method, int32_t type,
+                                         std::string_view path) {
+  const Text server = "https://" + host;
+  Draft draft(m_core.context, method, server, path, type);
+  // Anything but a host would lead somewhere else.
+  draft.Needs(host).RefuseIf(host.find_first_of("/\\?#@") != host.npos);
+  draft.RefuseIf(!IsReady()).ReplyHeaders().Common({.identity = MayKnowUser(server)});
+  return draft;
+}
+
+// Room systems.
+
+void CQuroCloudDocumentService::StartQHAuthCodeRefresh(const Text& docId, const Secret& code) {
+  m_roomCode = {docId, code, Welm::Time::Now()};
+}
+
+void CQuroCloudDocumentService::RefreshRoomCode(Welm::Time now) {
+  constexpr auto kInterval = Welm::TimeDelta::FromSeconds(7080);
+  Welm::Time& last = m_roomCode.refreshedAt;
+  if (last.IsNull() || (now >= last && now - last < kInterval)) return;
+  last = now;
+  Text id;
+  RefreshQHAuthCode("", m_roomCode.docId, m_roomCode.code, id);
+}
+
+// As a part of the hub.
+
+void CQuroCloudDocumentService::OnIdle(Welm::Time now) {
+  if (!m_isOpen) return;
+  RefreshRoomCode(now);
+  if (NeedsTokenRefresh(m_confWbkCtx, now)) DoRequestWBToken(true);
+  if (m_isNetworkReady && NeedsTokenRefresh(m_wbkCtx, now)) DoRequestWBToken(false);
+}
+
+void CQuroCloudDocumentService::SessionRenewed() {
+  if (m_isTokenWanted && DoRequestWBToken(false)) m_isTokenWanted = false;
+}
+
+void CQuroCloudDocumentService::SignedOut() {
+  ResetTokenContext(m_wbkCtx);
+  m_isTokenWanted = m_wbkCtx.refreshOn;
+  StopQHAuthCodeRefresh();
+  ClearSecondaryCode();
+  m_agents.clear();
+}

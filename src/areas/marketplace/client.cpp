@@ -1,0 +1,225 @@
+#include "areas/marketplace/client.h"
+
+#include "areas/marketplace/rows.h"
+#include "core/call_back.h"
+#include "httprequest/url_parts.h"
+#include "qNet/url_request_client.h"
+
+using namespace NV_webservice::httprequest;
+
+namespace {
+
+constexpr int32_t kGivenUp = -1, kNoSession = 401;
+constexpr int32_t kCrawlLink = 3008, kAppTokenType = 3510;
+
+}  // namespace
+
+// Requests of the host.
+
+int32_t CMarketplace::SendRequest(BaseRequest* request) {
+  if (!request || m_isForgetting) return 0;
+  if (HasValidToken()) return SendRequestDirect(request);
+  if (!RequestToken()) return 0;
+  m_waiting.push_back({request, kForToken});
+  return 1;
+}
+
+int32_t CMarketplace::SendRequestWithNewId(BaseRequest* request) {
+  if (!request) return 0;
+  request->m_requestId = Welm::WelmGUID().GetStr();
+  request->m_flags |= BaseRequest::kRequestParked;
+  return SendRequest(request);
+}
+
+int32_t CMarketplace::SendRequestDirect(BaseRequest* request) {
+  return request && m_core.client ? m_core.client->SendTypedRequest(request, 1) : 0;
+}
+
+void CMarketplace::CancelAppTokenRequests(int32_t contextKind) {
+  const auto isMeant = [=](const Waiting& waiting) {
+    const auto* const app = dynamic_cast<const QappMarketplaceBaseRequest*>(waiting.request);
+    return app && app->m_typedRequestId == kAppTokenType && app->m_contextKind == contextKind;
+  };
+  TakeEach(isMeant, [](BaseRequest& request) { End(request, kGivenUp); });
+}
+
+void CMarketplace::SetBaseUrl(const Text& url, int32_t kind) {
+  if (url.empty()) return;
+  if (kind == 0) m_baseUrl = url;
+  if (kind == 1) m_altBaseUrl = url;
+}
+
+void CMarketplace::SetBaseUrlFromSignIn(const Text& url) {
+  const size_t end = url.find("/?");
+  if (end != url.npos) m_baseUrl = url.substr(0, end);
+}
+
+void CMarketplace::UpdateWebSessionState() {
+  m_core.session.UpdateWebSessionState(Secret(SessionId()));
+}
+
+void CMarketplace::Reset() {
+  ForgetUser();
+  m_baseUrl.clear();
+  m_altBaseUrl.clear();
+  m_retryNotBefore.clear();
+}
+
+/// Owners that try again at once are refused, since they would do it in the old user's name.
+void CMarketplace::ForgetUser() {
+  ++m_user;
+  m_token.Clear();
+  m_tokenBaseUrl.clear();
+  if (m_tokenRequest) {
+    std::erase_if(m_waiting, [&](const Waiting& w) { return w.request == m_tokenRequest.get(); });
+    if (m_core.client) m_core.client->CancelTypedRequest(m_tokenRequest->m_requestId, 0);
+    m_tokenRequest.reset();
+  }
+  m_isForgetting = true;
+  TakeEach([](const Waiting&) { return true; },
+           [](BaseRequest& request) { End(request, kGivenUp); });
+  m_isForgetting = false;
+}
+
+// Requests that wait.
+
+void CMarketplace::Park(BaseRequest& request, WaitsFor reason) {
+  request.m_flags |= BaseRequest::kRequestParked;
+  m_waiting.push_back({&request, reason});
+}
+
+/// Its owner may delete it, and do anything else.
+void CMarketplace::End(BaseRequest& request, int32_t result) {
+  request.m_result = result;
+  request.m_flags &= ~BaseRequest::kRequestParked;
+  request.OnRequestDone();
+}
+
+/// Each leaves the list before anything happens to it. What comes meanwhile has to wait.
+template <class Meant, class Action>
+void CMarketplace::TakeEach(Meant isMeant, Action action) {
+  for (auto left = std::ranges::count_if(m_waiting, isMeant); left > 0; --left) {
+    const auto next = std::ranges::find_if(m_waiting, isMeant);
+    if (next == m_waiting.end()) return;
+    BaseRequest& request = *next->request;
+    m_waiting.erase(next);
+    action(request);
+  }
+}
+
+void CMarketplace::SendEach(WaitsFor reason) {
+  TakeEach([=](const Waiting& w) { return w.reason == reason; },
+           [this](BaseRequest& request) {
+             if (!SendRequestDirect(&request)) End(request, kGivenUp);
+           });
+}
+
+void CMarketplace::EndEach(WaitsFor reason, int32_t result) {
+  TakeEach([=](const Waiting& w) { return w.reason == reason; },
+           [=](BaseRequest& request) { End(request, result); });
+}
+
+BaseRequest* CMarketplace::Forget(const Text& requestId) {
+  const auto found = std::ranges::find_if(
+      m_waiting, [&](const Waiting& w) { return w.request->m_requestId == requestId; });
+  if (found == m_waiting.end()) return nullptr;
+  BaseRequest* const request = found->request;
+  m_waiting.erase(found);
+  request->m_flags &= ~BaseRequest::kRequestParked;
+  return request;
+}
+
+void CMarketplace::ResendQueuedRequests() {
+  SendEach(kForNextTick);
+  // A renewal that was refused is tried again, until the session is given up.
+  const bool needsSession = std::ranges::any_of(
+      m_waiting, [](const Waiting& waiting) { return waiting.reason == kForSession; });
+  if (needsSession && !m_core.session.RefreshWebSessionIDIfDue()) SessionRefreshFailed();
+}
+
+void CMarketplace::SessionRefreshFailed() {
+  EndEach(kForSession, kNoSession);
+}
+
+// The token.
+
+bool CMarketplace::HasValidToken() const {
+  return !m_tokenRequest && !m_token.IsEmpty() && !m_tokenBaseUrl.empty();
+}
+
+/// True as well when it has been asked for already.
+bool CMarketplace::RequestToken() {
+  if (m_tokenRequest) return true;
+  m_tokenRequest = std::make_unique<CallBack<MarketplaceToken>>(
+      [this](MarketplaceToken&) { OnTokenRequestDone(); });
+  m_tokenRequest->m_ownMarketplace = m_mode != kDefault;
+  m_tokenRequest->m_altEndpoint = m_mode == kSecondApps;
+  if (SendRequestDirect(m_tokenRequest.get())) return true;
+  m_tokenRequest.reset();
+  return false;
+}
+
+void CMarketplace::OnTokenRequestDone() {
+  const std::unique_ptr<MarketplaceToken> done = std::move(m_tokenRequest);
+  const bool hasToken = !done->m_apiToken.IsEmpty() && !m_baseUrl.empty();
+  const int32_t result = done->m_result == 0 && !hasToken ? kGivenUp : done->m_result;
+  m_token = result == 0 ? done->m_apiToken : Secret();
+  m_tokenBaseUrl = result == 0 ? m_baseUrl : Text();
+  result == 0 ? SendEach(kForToken) : EndEach(kForToken, result);
+}
+
+// The way to the servers.
+
+RequestPtr CMarketplace::BuildRequest(MarketplaceBaseRequest& r) {
+  const MarketplaceRow* const row = FindMarketplaceRow(r.m_typedRequestId);
+  RequestPtr request = row ? row->build(*this, r) : nullptr;
+  if (!request) return nullptr;
+  request->SetUserData(Departure{ServerOf(r), m_token, m_user});
+  request->SetSessionValue(SessionId());
+  return request;
+}
+
+CMarketplace::Text CMarketplace::ServerOf(const MarketplaceBaseRequest& r) {
+  constexpr int32_t kThirdContext = 3, kRewritten[] = {9, 11, 12};
+  const auto* const app = dynamic_cast<const QappMarketplaceBaseRequest*>(&r);
+  if (app) {
+    const Text& own = app->m_contextKind == kThirdContext ? m_altBaseUrl : m_baseUrl;
+    const Text& server = r.m_baseUrlOverride.empty() ? own : r.m_baseUrlOverride;
+    const bool isRewritten =
+        std::ranges::find(kRewritten, app->m_contextKind) != std::end(kRewritten);
+    return isRewritten ? RewriteHost(server) : server;
+  }
+  if (r.m_typedRequestId == kCrawlLink) return RewriteHost(m_baseUrl);
+  if (!r.m_baseUrlOverride.empty()) return RewriteHost(r.m_baseUrlOverride);
+  const bool asksForToken = dynamic_cast<const MarketplaceToken*>(&r);
+  return RewriteHost(asksForToken ? m_baseUrl : m_tokenBaseUrl);
+}
+
+/// Some accounts reach the product only through hosts of their own.
+CMarketplace::Text CMarketplace::RewriteHost(const Text& url) const {
+  Text scheme, host, path, query;
+  if (m_mode == kSecondApps || !m_core.useStoredServerURL) return url;
+  if (!SplitURL(url, scheme, host, path, query)) return url;
+  const auto& hosts = m_core.context.m_accountUrls.options;
+  const auto other = hosts.find(host);
+  const Text start = scheme + "://" + host;
+  if (other == hosts.end() || !url.starts_with(start)) return url;
+  return scheme + "://" + other->second + url.substr(start.size());
+}
+
+bool CMarketplace::IsInRetryWindow(const Text& server) {
+  const auto window = m_retryNotBefore.find(server);
+  if (window == m_retryNotBefore.end()) return false;
+  if (window->second > Welm::Time::MM_Now()) return true;
+  m_retryNotBefore.erase(window);
+  return false;
+}
+
+Draft CMarketplace::ToMarketplace(const MarketplaceBaseRequest& r, HttpMethod method,
+                                  std::string_view path) {
+  Draft draft(Context(), method, ServerOf(r), path, kTypedRequest);
+  // Before anybody writes the id into a header.
+  if (r.m_flags & BaseRequest::kRequestParked) draft.Id(r.m_requestId);
+  draft.ReplyHeaders();
+  return draft;
+}
