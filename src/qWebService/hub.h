@@ -11,6 +11,7 @@
 #include "areas/documents/service.h"
 #include "areas/marketplace/marketplaces.h"
 #include "areas/notes/notes.h"
+#include "areas/calendar_mail/calendar_mail.h"
 #include "core/hub_core.h"
 #include "message_queue_client.h"
 #include "model/factory.h"
@@ -77,6 +78,7 @@ class CNVWebService : protected HubCore,
   };
 
   FileStorage m_fileStorage{*this};
+  CalendarMail m_calendarMail{*this};
   RequestClientSide m_requestClient;
   QuroNetworkMonitor m_networkMonitor;
   ProxyDetectionNotice m_detectionNotice;

@@ -33,6 +33,7 @@ class StartedHost : public testing::Test {
                   "government_web": "gov.example", "secondary_web": "second.example",
                   "log_service": "log.example", "log_files": "files.example",
                   "polling": "poll.example", "api": "api.example",
+                  "google_apis": "google.example",
                   "profile_card": "card.example"},
         "domains": {"government": ["gov.example"], "development": ["127.0.0.1"]},
         "identity": {"client_secret_label": "qm-secret"}})");

@@ -1,0 +1,148 @@
+#include "areas/calendar_mail/mail/service.h"
+
+#include <curl/curl.h>
+
+#include "areas/calendar_mail/reply_parts.h"
+#include "core/constants.h"
+#include "httprequest/own_domains.h"
+#include "httprequest/url_parts.h"
+#include "platform/numbers.h"
+
+using namespace NV_webservice::httprequest;
+using enum MailRow::Trait;
+using Text = Welm::CStringT;
+
+QuroMailWebService::QuroMailWebService(HubCore& core) : m_core(core) {
+  for (const auto rows : {g_messageRows, g_mailSettingRows, g_mailServiceRows}) Add(rows);
+  Add(g_graphMailRows, true);
+  core.typedRequests.Add(12001, 12398, *this);
+}
+
+void QuroMailWebService::Add(std::span<const MailRow> rows, bool isGraph) {
+  for (const MailRow& row : rows) m_kinds[row.code] = {&row, isGraph};
+}
+
+Text QuroMailWebService::ServerOf(const Kind& kind, const MailAPIBaseRequest& r) {
+  constexpr int32_t kNotificationService = 148;
+  if (kind.isGraph) return r.m_graphBaseUrl;
+  if (kind.row->traits & kSession) return m_core.context.GetWebServerURL(kNotificationService);
+  if (r.m_mailProvider == r.kGoogle) return g_GoogleApisHost;
+  return m_core.context.GetUserAPIServerURL(m_core.useStoredServerURL);
+}
+
+namespace {
+
+void EnterMailbox(Draft& draft, const MailRow& row, const MailAPIBaseRequest& r) {
+  const bool isAtGoogle = r.m_mailProvider == r.kGoogle;
+  const char* const api = isAtGoogle ? "gmail/v1" : "quromail/v1";
+  if (row.traits & kBatch) {
+    draft.Path("batch").Path(api);
+    return;
+  }
+  if (row.traits & kUpload) draft.Path("upload");
+  draft.Path(api).Path("users");
+  isAtGoogle ? draft.Path("me") : draft.Segment(AsGiven(r.m_userId));
+}
+
+void WriteBody(Draft& draft, const MailRow& row, const MailAPIBaseRequest& r) {
+  if (row.traits & (kBody | kNeedsBody)) {
+    const auto* const mail = dynamic_cast<const MailRequest*>(&r);
+    const Text body = mail ? mail->m_body : Text();
+    draft.RefuseIf(!mail || ((row.traits & kNeedsBody) && body.empty()));
+    draft.Body(body, kNoContentType);
+  }
+  if (row.traits & kJsonType) draft.Header("Content-Type", "application/json");
+  if (row.traits & kUtf8JsonType) draft.Header("Content-Type", "application/json; charset=UTF-8");
+}
+
+void AddProvidersPart(Draft& draft, const MailAPIBaseRequest& r) {
+  if (r.m_mailProvider == r.kGoogle) draft.Query("prettyPrint", "false");
+  if (r.m_mailProvider == r.kOwnService) {
+    draft.Query("reqId", AsGiven(r.m_trackingId)).HeaderIfSet("x-qm-trackingid", r.m_trackingId);
+  }
+}
+
+/// Somebody else may have worded the address.
+bool MayKnowMailbox(const Text& url, const Text& server, int32_t traits) {
+  return LeadsTo(url, server) || ((traits & kLink) && IsHttps(url) && IsOwnDomainURL(url));
+}
+
+}  // namespace
+
+RequestPtr QuroMailWebService::BuildRequest(BaseRequest& typed) {
+  const auto known = m_kinds.find(typed.m_typedRequestId);
+  const auto* const r = dynamic_cast<const MailAPIBaseRequest*>(&typed);
+  if (known == m_kinds.end() || !r) return nullptr;
+  const auto& [row, isGraph] = known->second;
+
+  const Text server = ServerOf(known->second, *r);
+  Draft draft(m_core.context, row->method, server, "", kTypedRequest);
+  draft.RefuseIf((row->traits & kToken) && r->m_accessToken.IsEmpty());
+  draft.RefuseIf((row->traits & kOwnOnly) && r->m_mailProvider != r->kOwnService);
+  draft.Policy(
+      {.holdSend = (row->traits & kLarge) != 0, .proxyAuthPolicy = 1, .acceptCreated = isGraph});
+  if (row->path[0] != '/') EnterMailbox(draft, *row, *r);
+  row->write(draft, row->path, typed);
+  WriteBody(draft, *row, *r);
+  isGraph ? void(draft.Header("Prefer", "IdType=\"ImmutableId\"")) : AddProvidersPart(draft, *r);
+  if (r->m_setRequestFlag) draft.ReplyOfAnySize();
+
+  RequestPtr request = draft.NoCommonHeaders().ReplyHeaders().Gzip().Finish();
+  if (!request || !AddLogin(*request, known->second, *r, server)) return nullptr;
+  request->SetUserAgent("(KHTML, like Gecko)");
+  FollowWishes(*request, *r);
+  return request;
+}
+
+bool QuroMailWebService::AddLogin(CHttpRequest& request, const Kind& kind,
+                                  const MailAPIBaseRequest& r, const Text& server) {
+  const int32_t traits = kind.row->traits;
+  const bool isForeign =
+      (kind.isGraph || (traits & kLink)) && !MayKnowMailbox(request.GetURL(), server, traits);
+  if (isForeign || (traits & kOpen)) return true;
+  const Welm::CSensitiveStringT& token =
+      traits & kSession ? m_core.session.GetMemo(kWebSessionMemo).m_value : r.m_accessToken;
+  if (!request.AddBearerAuthorization(token.Reveal())) return false;
+  if (kind.isGraph) return true;
+  return request.AddCookie("cid", r.m_cidCookie) && request.AddCookie("ver", r.m_verCookie);
+}
+
+void QuroMailWebService::ReadReply(BaseRequest& typed, Reply& reply) {
+  ReadMailReply(static_cast<MailAPIBaseRequest&>(typed), reply);
+}
+
+void FollowWishes(CHttpRequest& request, const MailAPIBaseRequest& r) {
+  ConnectionPolicy policy = request.GetConnectionPolicy();
+  if (r.m_flags & r.kRequestPolicyHold) policy.holdSend = 1;
+  request.SetConnectionPolicy(policy);
+  request.SetFollowLocation(!r.m_noRedirects);
+  WatchTransfer(request, r.m_stream);
+}
+
+void WatchTransfer(CHttpRequest& request, IQPAdvDownloadingProgress* stream) {
+  if (!stream) return;
+  ResponseOptions options = request.GetResponseOptions();
+  options.progressWithoutSize = 1;
+  request.EnableGzip(options);
+  request.SetProgressSink(stream);
+}
+
+void ReadMailReply(MailAPIBaseRequest& r, Reply& reply) {
+  const CHttpRequest& request = reply.Request();
+  r.m_replyRequestId = request.GetRequestID();
+  r.m_replyStatus = reply.Status();
+  r.m_curlCode = request.GetCurlCode();
+  r.m_responseBody = TrimmedBody(reply);
+  r.m_success = r.IsSuccessStatus(r.m_replyStatus) && HasArrived(reply);
+  if (r.m_success) {
+    const auto& lines = request.GetResponseHeaderLines();
+    r.m_responseHeaders.insert(r.m_responseHeaders.end(), lines.begin(), lines.end());
+    return;
+  }
+  r.m_unauthorized = r.m_replyStatus == 401;
+  r.m_clientError = r.m_replyStatus / 100 == 4 && !r.m_unauthorized;
+  r.m_retryAfter = RetryAfter(reply);
+  r.m_timedOut = r.m_curlCode == CURLE_OPERATION_TIMEDOUT;
+  r.m_receiveFailed = r.m_curlCode == CURLE_RECV_ERROR;
+  r.m_tlsFailed = r.m_curlCode == CURLE_PEER_FAILED_VERIFICATION;
+}

@@ -1,0 +1,13 @@
+// What the replies of all providers have in common.
+#pragma once
+
+#include "core/reply.h"
+
+/// Without blanks around it.
+std::string_view TrimmedBody(const Reply& reply);
+
+/// False when the transfer broke off, or when a file that was to be written isn't complete.
+bool HasArrived(const Reply& reply);
+
+/// For how many seconds the server wants to be left alone; 0 when it hasn't said so with a refusal.
+int32_t RetryAfter(const Reply& reply);
