@@ -58,6 +58,7 @@ bool ShowAll(Tour tour) {
   isGood &= Show("chat files", ShowChatFiles, tour);
   isGood &= Show("documents", ShowDocuments, tour);
   isGood &= Show("marketplace", ShowMarketplace, tour);
+  isGood &= Show("calendar", ShowCalendar, tour);
   isGood &= Show("model", ShowModel, tour);
   isGood &= Show("requests", ShowRequests, tour);
   isGood &= Show("telemetry", ShowTelemetry, tour);

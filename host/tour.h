@@ -25,6 +25,7 @@ void ShowAccount(Tour& tour);
 void ShowChatFiles(Tour& tour);
 void ShowDocuments(Tour& tour);
 void ShowMarketplace(Tour& tour);
+void ShowCalendar(Tour& tour);
 void ShowModel(Tour& tour);
 void ShowRequests(Tour& tour);
 void ShowTelemetry(Tour& tour);

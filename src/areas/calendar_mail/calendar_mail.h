@@ -3,9 +3,15 @@
 
 #include "areas/calendar_mail/calendar/service.h"
 #include "areas/calendar_mail/mail/service.h"
+#include "areas/calendar_mail/own_requests.h"
 
 struct CalendarMail {
-  explicit CalendarMail(HubCore& core) : calendars(core), mail(core) {}
+  explicit CalendarMail(HubCore& core) : calendars(core), mail(core) {
+    for (const auto rows :
+         {g_watchRequests, g_ownMailRequests, g_contactCentreRequests, g_genericRequests}) {
+      core.typedRequests.Add(rows);
+    }
+  }
 
   QuroCalendarWebService calendars;
   QuroMailWebService mail;

@@ -9,5 +9,8 @@ std::string_view TrimmedBody(const Reply& reply);
 /// False when the transfer broke off, or when a file that was to be written isn't complete.
 bool HasArrived(const Reply& reply);
 
+/// Adds its header lines to those that are there.
+void KeepHeaders(const Reply& reply, std::vector<Welm::CStringT>& lines);
+
 /// For how many seconds the server wants to be left alone; 0 when it hasn't said so with a refusal.
 int32_t RetryAfter(const Reply& reply);

@@ -13,7 +13,8 @@ using enum MailRow::Trait;
 using Text = Welm::CStringT;
 
 QuroMailWebService::QuroMailWebService(HubCore& core) : m_core(core) {
-  for (const auto rows : {g_messageRows, g_mailSettingRows, g_mailServiceRows}) Add(rows);
+  for (const auto rows : {g_messageRows, g_mailSettingRows, g_mailServiceRows, g_sendingRows})
+    Add(rows);
   Add(g_graphMailRows, true);
   core.typedRequests.Add(12001, 12398, *this);
 }
@@ -45,12 +46,12 @@ void EnterMailbox(Draft& draft, const MailRow& row, const MailAPIBaseRequest& r)
 }
 
 void WriteBody(Draft& draft, const MailRow& row, const MailAPIBaseRequest& r) {
-  if (row.traits & (kBody | kNeedsBody)) {
-    const auto* const mail = dynamic_cast<const MailRequest*>(&r);
-    const Text body = mail ? mail->m_body : Text();
-    draft.RefuseIf(!mail || ((row.traits & kNeedsBody) && body.empty()));
-    draft.Body(body, kNoContentType);
+  const auto* const mail = dynamic_cast<const MailRequest*>(&r);
+  if ((row.traits & kBody) && mail) {
+    draft.RefuseIf((row.traits & kNeedsBody) && mail->m_body.empty());
+    draft.Body(mail->m_body, kNoContentType);
   }
+  draft.RefuseIf((row.traits & kBody) && !mail);
   if (row.traits & kJsonType) draft.Header("Content-Type", "application/json");
   if (row.traits & kUtf8JsonType) draft.Header("Content-Type", "application/json; charset=UTF-8");
 }
@@ -135,8 +136,7 @@ void ReadMailReply(MailAPIBaseRequest& r, Reply& reply) {
   r.m_responseBody = TrimmedBody(reply);
   r.m_success = r.IsSuccessStatus(r.m_replyStatus) && HasArrived(reply);
   if (r.m_success) {
-    const auto& lines = request.GetResponseHeaderLines();
-    r.m_responseHeaders.insert(r.m_responseHeaders.end(), lines.begin(), lines.end());
+    KeepHeaders(reply, r.m_responseHeaders);
     return;
   }
   r.m_unauthorized = r.m_replyStatus == 401;

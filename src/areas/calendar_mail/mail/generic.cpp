@@ -1,0 +1,85 @@
+// Requests that the host has worded itself.
+#include <curl/curl.h>
+
+#include "areas/calendar_mail/mail/service.h"
+#include "areas/calendar_mail/own_requests.h"
+#include "areas/calendar_mail/reply_parts.h"
+#include "requests/typed_row.h"
+
+namespace {
+
+using namespace NV_webservice::httprequest;
+using Params = MailGenericParams;
+
+void AddProvidersPart(Draft& draft, const Params& p) {
+  if (p.m_providerKind == Params::kGoogleStyle) draft.Query("prettyPrint", "false");
+  if (p.m_providerKind == Params::kOwnService) draft.Query("reqId", AsGiven(p.m_trackingId));
+}
+
+RequestPtr CreateGenericRequest(CNVWebServiceContext& context, MailGenericRequest& r) {
+  if (!r.customRequestFunc || !r.responseFunc || !r.m_params) return nullptr;
+  if (!r.customRequestFunc(*r.m_params)) return nullptr;
+  const Params& p = *r.m_params;
+  const bool isDownload = r.m_composeKind == r.kDownload;
+
+  Draft draft(context, HttpMethod(p.method), p.url, "", kTypedRequest);
+  draft.RefuseIf(p.method < kGet || p.method > kGetWithBody)
+      .RefuseIf(!isDownload && r.m_composeKind != r.kPlain)
+      .Policy({.holdSend = (r.m_flags & r.kRequestPolicyHold) != 0,
+               .proxyAuthPolicy = 1,
+               .acceptCreated = 1})
+      .Bearer(p.m_accessToken.Reveal())
+      .Body(p.body, kNoContentType)
+      .ReplyHeaders()
+      .NoCommonHeaders();
+  for (const auto& [name, value] : p.headers) draft.Header(name, value);
+  if (p.m_providerKind == Params::kGraph) draft.Header("Prefer", "IdType=\"ImmutableId\"");
+  if (p.m_setRequestFlag) draft.ReplyOfAnySize();
+  if (p.m_stream) draft.Gzip();
+  isDownload ? void(draft.ToFile(p.downloadInfo.downloadSavePath, 0, {}))
+             : AddProvidersPart(draft, p);
+
+  RequestPtr request = draft.Finish();
+  if (!request || !request->AddCookie("cid", p.m_cidCookie) ||
+      !request->AddCookie("ver", p.m_verCookie)) {
+    return nullptr;
+  }
+  request->SetUserAgent("(KHTML, like Gecko)");
+  request->SetRequestTag(p.m_requestTag);
+  WatchTransfer(*request, p.m_stream);
+  return request;
+}
+
+/// What the transfer says counts more than the status.
+void ReadFailure(MailGenericRequest& r, const Reply& reply) {
+  if (r.m_replyStatus / 100 == 4) r.m_errorKind = r.kClientError;
+  if (r.m_replyStatus == 401) r.m_errorKind = r.kUnauthorized;
+  r.m_retryAfter = RetryAfter(reply);
+  if (r.m_curlCode == CURLE_OPERATION_TIMEDOUT) r.m_errorKind = r.kTimedOut;
+  if (r.m_curlCode == CURLE_RECV_ERROR) r.m_errorKind = r.kReceiveFailed;
+  if (r.m_curlCode == CURLE_PEER_FAILED_VERIFICATION) r.m_errorKind = r.kTlsFailed;
+}
+
+void ReadGenericReply(MailGenericRequest& r, Reply& reply) {
+  if (reply.HasFailed()) {
+    r.m_errorKind = r.kGivenUp;
+    return;
+  }
+  r.m_replyStatus = reply.Status();
+  r.m_curlCode = reply.Request().GetCurlCode();
+  r.m_responseBody = TrimmedBody(reply);
+  r.m_success = HasArrived(reply) && r.m_params->m_successStatuses.contains(r.m_replyStatus);
+  if (r.m_success) {
+    KeepHeaders(reply, r.m_responseHeaders);
+  } else {
+    ReadFailure(r, reply);
+  }
+}
+
+constexpr TypedRow kRows[] = {
+    Row<CreateGenericRequest>(MailWorker_Generic, FromReply<ReadGenericReply>),
+};
+
+}  // namespace
+
+constinit const std::span<const TypedRow> g_genericRequests = kRows;

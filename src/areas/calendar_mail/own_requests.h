@@ -1,0 +1,10 @@
+// Requests around calendars and mail that go to the product's own servers, and those that the host
+// words itself.
+#pragma once
+
+#include <span>
+
+#include "core/typed_requests.h"
+
+extern const std::span<const TypedRow> g_watchRequests, g_ownMailRequests, g_contactCentreRequests,
+    g_genericRequests;
