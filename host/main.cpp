@@ -59,6 +59,7 @@ bool ShowAll(Tour tour) {
   isGood &= Show("documents", ShowDocuments, tour);
   isGood &= Show("marketplace", ShowMarketplace, tour);
   isGood &= Show("calendar", ShowCalendar, tour);
+  isGood &= Show("chat", ShowChat, tour);
   isGood &= Show("model", ShowModel, tour);
   isGood &= Show("requests", ShowRequests, tour);
   isGood &= Show("telemetry", ShowTelemetry, tour);

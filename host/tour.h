@@ -26,6 +26,7 @@ void ShowChatFiles(Tour& tour);
 void ShowDocuments(Tour& tour);
 void ShowMarketplace(Tour& tour);
 void ShowCalendar(Tour& tour);
+void ShowChat(Tour& tour);
 void ShowModel(Tour& tour);
 void ShowRequests(Tour& tour);
 void ShowTelemetry(Tour& tour);

@@ -12,6 +12,7 @@
 #include "chat/chat_files_api.h"
 #include "chat/rich_message.h"
 #include "client/log_api.h"
+#include "chat/chat_services.h"
 #include "crypto_util.h"
 #include "data_protector.h"
 #include "documents/cloud_document_service.h"
@@ -46,6 +47,7 @@ class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
                          public virtual IRichMessages,
                          public virtual INVProxyServiceAPI,
                          public virtual INVWebServiceRoomAPI,
+                         public virtual IChatServices,
                          public virtual INVWebServiceDomainUtilInterface,
                          public virtual INVCloudDocuments,
                          public virtual INVMarketplaces,

@@ -18,7 +18,7 @@ if [ ! -e "$policy" ]; then
   chmod +x "$policy"
 fi
 "${apt[@]}" install "$@"
-for server in nginx squid; do
+for server in mosquitto nginx squid; do
   if [[ " $* " == *" $server"* ]] && command -v systemctl > /dev/null; then
     systemctl disable "$server"
   fi

@@ -91,6 +91,7 @@ void UrlRequestClient::NotifyAfterInit() {
 }
 
 void UrlRequestClient::NotifyBeforeTerm() {
+  m_webSockets.CloseAllChannels();
   m_stopped = true;
   m_parked.SetSink(nullptr);
   m_parked.ClearAll();

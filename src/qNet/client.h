@@ -10,6 +10,7 @@
 #include "httprequest/posted_queue.h"
 #include "httprequest/runner.h"
 #include "message_queue_client.h"
+#include "qNet/channel/service.h"
 #include "qNet/emitters/serial_emitters.h"
 #include "qNet/handed_requests.h"
 #include "qNet/pending_requests.h"
@@ -63,6 +64,9 @@ class UrlRequestClient : public IUrlRequestClient,
     return m_proxies->GetProxiesForURL(url, proxies);
   }
   int32_t IsProxyDetected() override { return m_proxies->IsDetected(); }
+  void InitWebSocketService(IWebSocketSink* sink) override { m_webSockets.SetSink(sink); }
+  IWebSocketService* GetWebSocketService() override { return &m_webSockets; }
+  void CloseAllWebSocketChannels() override { m_webSockets.CloseAllChannels(); }
 
   // IUrlRequestClientInternal
   void SetInternalSink(IUrlRequestClientInternalSink* sink) override;
@@ -195,6 +199,7 @@ class UrlRequestClient : public IUrlRequestClient,
   QuroPendingRequestMgr m_parked;
   TypedRequestWaitQueue m_parkedTyped;
   SerialEmitters m_serial;
+  NV_webservice::CWebSocketService m_webSockets{{this, this}};
   bool m_startsNext = false;  // of the serial ones
 
   struct Submission {

@@ -32,6 +32,7 @@ void UrlRequestClient::HeartBeat() {
     const CWelmPerfTelemetryStacks scope("webservice", "Http Runner heartbeat");
     m_runner->HeartBeat();
   }
+  m_webSockets.HeartBeat();
   EndLateRequests(now);
   ReportPartProgress(now);
   SendWaitingRaceParts(now);

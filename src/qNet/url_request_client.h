@@ -8,6 +8,7 @@
 
 #include <functional>
 
+#include "chat/websocket_api.h"
 #include "qNet/url_request_client_sink.h"
 
 namespace qNet {
@@ -71,6 +72,13 @@ class IUrlRequestClient : public IUrlRequestRunner {
   virtual int32_t GetProxiesForURL(const Welm::CStringT& url,
                                    std::vector<qNetProxyManager::ProxyInfo>& proxies) = 0;
   virtual int32_t IsProxyDetected() = 0;
+
+  // Channels of the host's own.
+
+  virtual void InitWebSocketService(IWebSocketSink* sink) = 0;
+  virtual IWebSocketService* GetWebSocketService() = 0;
+  /// Nobody hears of it.
+  virtual void CloseAllWebSocketChannels() = 0;
 };
 
 /// The same client as the hub and its areas see it.

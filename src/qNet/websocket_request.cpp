@@ -44,5 +44,6 @@ std::unique_ptr<CHttpRequest> CreateWebSocketRequest(const ConnectWebSocketReque
   const Welm::CStringT account = GetCurrentAccountId();
   http->AddHeader(kAccountHeader + (": " + account), kAccountHeader, account);
   http->SetWebSocketListener(request.m_listener);
+  http->SetUserData(request.weak_from_this().lock());
   return http;
 }

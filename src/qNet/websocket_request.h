@@ -1,12 +1,15 @@
 // The typed request that opens a WebSocket connection.
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "base_request.h"
 #include "httprequest/http_request.h"
 
-class ConnectWebSocketRequest : public BaseRequest {
+/// One that has a shared owner lives at least as long as the connection.
+class ConnectWebSocketRequest : public BaseRequest,
+                                public std::enable_shared_from_this<ConnectWebSocketRequest> {
  public:
   static constexpr int32_t kTypedId = 13;
   ConnectWebSocketRequest() : BaseRequest(kTypedId) {}

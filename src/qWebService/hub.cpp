@@ -20,6 +20,7 @@ CNVWebService::CNVWebService()
       ChatFiles(static_cast<HubCore&>(*this)),
       ClientLogs(static_cast<HubCore&>(*this)),
       CloudDocuments(static_cast<HubCore&>(*this)),
+      ChatServices(static_cast<HubCore&>(*this)),
       EncodingsApi(static_cast<HubCore&>(*this)),
       FileServices(static_cast<HubCore&>(*this)),
       HubApi(static_cast<HubCore&>(*this)),
@@ -45,6 +46,10 @@ CNVWebService::CNVWebService()
                                      &m_dnsLookups, &m_clientLogs, &session});
   services.push_back(&GetMonitorLogs());
   services.push_back(&m_agentsOfUser);
+  // Those of the areas are there already, and have their turn later.
+  services.insert(services.begin(),
+                  {&m_requestClient, &m_networkMonitor, &m_detectionNotice, &m_dnsLookups,
+                   &m_clientLogs, &session, &GetMonitorLogs(), &m_agentsOfUser});
 }
 
 CNVWebService::~CNVWebService() {

@@ -12,6 +12,7 @@
 #include "areas/marketplace/marketplaces.h"
 #include "areas/notes/notes.h"
 #include "areas/calendar_mail/calendar_mail.h"
+#include "areas/chat/chat_api.h"
 #include "core/hub_core.h"
 #include "message_queue_client.h"
 #include "model/factory.h"
@@ -33,6 +34,7 @@ class CNVWebService : protected HubCore,
                       public ChatFiles,
                       public ClientLogs,
                       public CloudDocuments,
+                      public ChatServices,
                       public EncodingsApi,
                       public FileServices,
                       public HubApi,

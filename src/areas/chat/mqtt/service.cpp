@@ -1,0 +1,144 @@
+#include "areas/chat/mqtt/service.h"
+
+#include "core/constants.h"
+#include "qNet/url_request_client.h"
+
+using NV_webservice::CWebSocketChannel;
+
+namespace {
+
+/// Bytes of the crypto utility, which go back to it.
+class Unpacked {
+ public:
+  using Work = bool (Welm::IQuroCryptoUtil::*)(const char*, size_t, char*&, size_t&);
+
+  Unpacked(Welm::IQuroCryptoUtil& crypto, Work work, std::string_view bytes) : m_crypto(crypto) {
+    m_isGood = (crypto.*work)(bytes.data(), bytes.size(), m_bytes, m_length);
+  }
+  ~Unpacked() {
+    if (m_isGood) m_crypto.GZIP_FreeBuff(m_bytes, m_length);
+  }
+  Unpacked(const Unpacked&) = delete;
+
+  explicit operator bool() const { return m_isGood; }
+  std::string_view View() const { return {m_bytes, m_length}; }
+
+ private:
+  Welm::IQuroCryptoUtil& m_crypto;
+  char* m_bytes = nullptr;
+  size_t m_length = 0;
+  bool m_isGood;
+};
+
+}  // namespace
+
+void CMQTTService::SetSink(IMQTTServiceSink* sink, const Text& clientType, const Text& userAgent) {
+  m_sink = sink;
+  m_connect.clientType = clientType;
+  m_connect.userAgent = userAgent;
+}
+
+bool CMQTTService::Connect(const Text& url, const Text& clientId,
+                           const Welm::CSensitiveStringT& token) {
+  if (!m_sink || !m_core.client || m_channel || url.empty() || clientId.empty()) return false;
+  auto channel = std::make_unique<CWebSocketChannel>(
+      CWebSocketChannel::Client{m_core.client, m_core.hostClient},
+      static_cast<IWebSocketSink&>(*this), url);
+  if (!channel->TryConnect({g_MqttWebSocketProtocolHeader})) return false;
+  m_channel = std::move(channel);
+  m_connect.clientId = clientId;
+  m_connect.token = token;
+  m_ids = {};
+  m_packets = {};
+  return true;
+}
+
+// What leaves.
+
+bool CMQTTService::Send(const std::string& packet) {
+  return m_channel && !packet.empty() && m_channel->SendIfOpen(NV_webservice::kBinaryFrame, packet);
+}
+
+int32_t CMQTTService::Publish(const Text& topic, const Text& sourceId, int32_t kind,
+                              std::string_view data) {
+  constexpr size_t kLong = 1024;
+  if (!m_channel) return kMqttNotSent;
+  if (kind == mqtt::kWithSource && data.size() > kLong) {
+    const Unpacked packed(m_core.crypto, &Welm::IQuroCryptoUtil::GZIP_Compress, data);
+    if (packed) return Publish(topic, sourceId, mqtt::kCompressed, packed.View());
+  }
+  return Send(mqtt::WritePublish(topic, sourceId, kind, data)) ? 0 : kMqttNotSent;
+}
+
+int32_t CMQTTService::Subscribe(const std::vector<Text>& topics) {
+  const uint16_t id = m_ids.Next();
+  return Send(mqtt::WriteSubscribe(id, topics)) ? id : kMqttNotSent;
+}
+
+int32_t CMQTTService::Unsubscribe(const std::vector<Text>& topics) {
+  const uint16_t id = m_ids.Next();
+  return Send(mqtt::WriteUnsubscribe(id, topics)) ? id : kMqttNotSent;
+}
+
+// What arrives.
+
+void CMQTTService::OnConnect(const Text&, int32_t result) {
+  m_lastReceive = Welm::Time::Now();
+  if (result != 0 || !Send(mqtt::WriteConnect(m_connect))) m_sink->OnConnAck(kMqttNoConnection);
+}
+
+void CMQTTService::OnData(const Text&, std::string_view data, int32_t) {
+  m_lastReceive = Welm::Time::Now();
+  m_packets.Add(data);
+  while (const auto packet = m_packets.Next()) OnPacket(*packet);
+}
+
+void CMQTTService::OnPacket(const mqtt::Packet& packet) {
+  switch (packet.type) {
+    case mqtt::kConnAck:
+      return m_sink->OnConnAck(packet.result);
+    case mqtt::kPublish:
+      return OnPublish(packet);
+    case mqtt::kPubAck:
+      return m_sink->OnPubAck(packet.result, packet.packetId);
+    case mqtt::kSubAck:
+      return m_sink->OnSubAck(packet.result, packet.packetId);
+    case mqtt::kUnsubAck:
+      return m_sink->OnUnsubAck(packet.result, packet.packetId);
+    case mqtt::kDisconnect:
+      m_lastDisconnectReason = packet.result;
+  }
+}
+
+void CMQTTService::OnPublish(const mqtt::Packet& packet) {
+  const bool hasSource = packet.kind != mqtt::kPlain;
+  if (packet.kind != mqtt::kCompressed) {
+    return m_sink->OnMessage(packet.sourceId, hasSource, packet.data, packet.topic);
+  }
+  const Unpacked data(m_core.crypto, &Welm::IQuroCryptoUtil::GZIP_Decompress, packet.data);
+  if (data) m_sink->OnMessage(packet.sourceId, hasSource, data.View(), packet.topic);
+}
+
+void CMQTTService::OnClose(const Text&, int32_t) {
+  m_sink->OnDisconnected(std::exchange(m_lastDisconnectReason, 0));
+}
+
+// The hub's days.
+
+void CMQTTService::OnIdle(Welm::Time now) {
+  if (!m_channel) return;
+  if (m_channel->GetState() == CWebSocketChannel::kFinished) return m_channel.reset();
+  m_channel->OnHeartBeat();
+  if (m_channel->GetState() == CWebSocketChannel::kOpen) KeepAlive(now);
+}
+
+void CMQTTService::KeepAlive(Welm::Time now) {
+  constexpr int32_t kSilent = 1;
+  const int64_t interval = m_connect.keepAlive;
+  if ((now - m_lastReceive).InSeconds() > interval + interval / 2) {
+    m_core.hostClient->CancelRequest(m_channel->Id(), kSilent);
+  } else if ((now - m_lastPing).InSeconds() >= interval) {
+    Send(mqtt::WritePing());
+    m_lastPing = now;
+  }
+}

@@ -1,0 +1,50 @@
+// Requests that the service of chat messages has refused because of the host's token, or of its
+// secret. The host is asked for a new one; they wait for it, and are sent again. A request that is
+// refused once more ends.
+#pragma once
+
+#include <functional>
+#include <set>
+#include <vector>
+
+#include "chat/chat_requests.h"
+#include "core/hub_core.h"
+
+class Renewals {
+ public:
+  struct Settings {
+    int32_t refusal;  // the result of a request that was refused
+    int32_t failure;  // and when there is nothing new
+    const char* handler;
+    const char* subject;
+  };
+  /// Asks the host. False: it won't get a new one.
+  using Start = std::function<bool(const BaseRequest& refused, Welm::CStringT& renewalId)>;
+
+  Renewals(HubCore& core, const Settings& settings, Start start)
+      : m_core(core), m_settings(settings), m_start(std::move(start)) {}
+
+  /// After each reply. True: the request waits, and its owner hears nothing yet.
+  bool Hold(NV_webservice::XMSBaseRequest& typed, uint32_t result);
+  void OnEvent(bool isNew);
+  void SendWhatIsDue();
+
+  /// The request has ended. Null when it didn't wait here.
+  BaseRequest* TakeBack(const Welm::CStringT& requestId);
+  /// Nothing new will come.
+  void EndAll();
+
+ private:
+  bool IsJustRenewed() const;
+  void SendAll();
+  void End(NV_webservice::XMSBaseRequest& typed);
+  NV_webservice::XMSBaseRequest& TakeFirst();
+
+  HubCore& m_core;
+  const Settings m_settings;
+  const Start m_start;
+  std::vector<NV_webservice::XMSBaseRequest*> m_held;  // in the order of arrival
+  std::set<Welm::CStringT> m_sentAgain;                // the ids of those, and of all that left
+  Welm::Time m_lastRenewal;                            // no time after a failure
+  bool m_sendsWithNextTick = false;
+};

@@ -1,0 +1,142 @@
+// Messages that a real broker pushes.
+#include "qWebService/request_client_side.h"
+#include "tests/chat/chats.h"
+#include "tests/support/message_broker.h"
+
+namespace {
+
+struct PushSink : IMQTTServiceSink {
+  void OnConnAck(int32_t code) override { notes.push_back("connected " + std::to_string(code)); }
+  void OnDisconnected(int32_t code) override { notes.push_back("gone " + std::to_string(code)); }
+  void OnSubAck(int32_t code, int32_t id) override {
+    notes.push_back("subscribed " + std::to_string(code) + " " + std::to_string(id));
+  }
+  void OnUnsubAck(int32_t code, int32_t) override {
+    notes.push_back("unsubscribed " + std::to_string(code));
+  }
+  void OnMessage(const Text& sourceId, bool hasSourceId, std::string_view data,
+                 const Text& topic) override {
+    EXPECT_EQ(topic, "t/1");
+    EXPECT_EQ(hasSourceId, !sourceId.empty());
+    messages.emplace_back(data);
+  }
+  std::vector<std::string> notes, messages;
+};
+
+struct PushedMessages : Chats {
+  PushedMessages() {
+    core.sinks.Add(&host);
+    side.AfterInit();
+    chat.SetMQTTSink(&push, "desktop", "agent");
+  }
+  ~PushedMessages() override {
+    for (HubService* service : core.services) service->BeforeTerm();
+    side.BeforeTerm();
+  }
+
+  bool TickUntil(const std::function<bool()>& holds) {
+    const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(1);
+    while (!holds()) {
+      if (std::chrono::steady_clock::now() > end) return false;
+      side.OnIdle(clock.Now());
+      for (HubService* service : core.services) service->OnIdle(clock.Now());
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    return true;
+  }
+  /// Takes the notes up to that one.
+  void HearUntil(const std::string& note) {
+    ASSERT_TRUE(TickUntil([&] { return std::ranges::count(push.notes, note) != 0; })) << note;
+    push.notes.clear();
+  }
+  bool Connect(const std::string& url) { return mqtt.Connect(url, "me", "token"); }
+  void Subscribe() {
+    const int32_t id = mqtt.Subscribe({"t/1"});
+    HearUntil("subscribed 0 " + std::to_string(id));
+  }
+  /// From now on there may be another connection.
+  void TickOnce() {
+    int ticks = 0;
+    TickUntil([&] { return ticks++ == 2; });
+  }
+
+  struct Host : INVWebServiceSink {
+    void OnProxyCredentialPrompt(const Welm::CStringT&, int32_t, const Welm::CStringT&) override {
+      ++prompts;
+    }
+    int prompts = 0;
+  } host;
+  PushSink push;
+  RequestClientSide side{core};
+  IMQTTService& mqtt = *chat.GetMQTTService();
+};
+
+TEST_F(PushedMessages, ArriveAsTheyWereSent) {
+  MessageBroker broker;
+  EXPECT_EQ(mqtt.Publish("t/1", "s", 1, "x"), kMqttNotSent);
+  ASSERT_TRUE(Connect(broker.Url()));
+  EXPECT_FALSE(Connect(broker.Url()));
+  HearUntil("connected 0");
+  Subscribe();
+
+  std::vector<std::string> sent = {std::string(1024, 'a'), std::string(1025, 'b')};
+  for (int i = 0; i < 100; ++i) sent.push_back("message " + std::to_string(i));
+  for (const std::string& data : sent) EXPECT_EQ(mqtt.Publish("t/1", "s", 1, data), 0);
+  EXPECT_EQ(mqtt.Publish(std::string(65'536, 't'), "s", 1, "x"), kMqttNotSent);
+  ASSERT_TRUE(TickUntil([&] { return push.messages.size() == sent.size(); }));
+  EXPECT_EQ(push.messages, sent);
+
+  EXPECT_EQ(mqtt.Unsubscribe({"t/1"}), 2);
+  HearUntil("unsubscribed 128");
+  EXPECT_TRUE(mqtt.Disconnect());
+  HearUntil("gone 0");
+  TickOnce();
+  EXPECT_FALSE(mqtt.Disconnect());
+}
+
+TEST_F(PushedMessages, ComeAgainWhenTheBrokerIsBack) {
+  MessageBroker broker;
+  for (int i = 0; i < 2; ++i) {
+    ASSERT_TRUE(Connect(broker.Url()));
+    HearUntil("connected 0");
+    broker.Kill();
+    HearUntil("gone 0");
+    TickOnce();
+    ASSERT_TRUE(Connect(broker.Url()));
+    HearUntil("connected 136");
+    TickOnce();
+    broker.Start();
+  }
+  ASSERT_TRUE(Connect(broker.Url()));
+  HearUntil("connected 0");
+  Subscribe();
+}
+
+TEST_F(PushedMessages, AreNotWaitedForWhenTheBrokerIsSilent) {
+  MessageBroker broker;
+  ASSERT_TRUE(Connect(broker.Url()));
+  HearUntil("connected 0");
+  broker.Freeze();
+  clock.Advance(Welm::TimeDelta::FromSeconds(45));
+  TickOnce();
+  EXPECT_THAT(push.notes, IsEmpty());
+  clock.Advance(Welm::TimeDelta::FromSeconds(1));
+  HearUntil("gone 0");
+}
+
+TEST_F(PushedMessages, ComeFromTrustedBrokersOnly) {
+  SecureBroker broker, strange(true);
+  ASSERT_TRUE(Connect(strange.Url()));
+  clock.Advance(Welm::TimeDelta::FromSeconds(20));
+  ASSERT_TRUE(TickUntil([&] { return !push.notes.empty(); }));
+  EXPECT_NE(push.notes[0], "connected 0");
+  push.notes.clear();
+  TickOnce();
+  ASSERT_TRUE(Connect(broker.Url()));
+  HearUntil("connected 0");
+  Subscribe();
+  EXPECT_EQ(mqtt.Publish("t/1", "s", 1, "secure"), 0);
+  EXPECT_TRUE(TickUntil([&] { return !push.messages.empty(); }));
+}
+
+}  // namespace
