@@ -1,6 +1,8 @@
 // Messages that a real broker pushes.
 #include "qWebService/request_client_side.h"
 #include "tests/chat/chats.h"
+#include "tests/support/company_proxy.h"
+#include "tests/support/desktop_proxies.h"
 #include "tests/support/message_broker.h"
 
 namespace {
@@ -136,6 +138,32 @@ TEST_F(PushedMessages, ComeFromTrustedBrokersOnly) {
   HearUntil("connected 0");
   Subscribe();
   EXPECT_EQ(mqtt.Publish("t/1", "s", 1, "secure"), 0);
+  EXPECT_TRUE(TickUntil([&] { return !push.messages.empty(); }));
+}
+
+/// The desktop knows its proxy before the client starts.
+struct CompanyDesktop {
+  CompanyDesktop() {
+    desktop.SetMode("manual");
+    desktop.SetIgnoredHost("elsewhere");
+    desktop.SetServer("http", "127.0.0.1", company.Port());
+  }
+  DesktopProxies desktop;
+  const CompanyProxy company;
+};
+struct PushedIntoACompany : CompanyDesktop, PushedMessages {};
+
+TEST_F(PushedIntoACompany, PassItsProxyOnceTheLoginIsKnown) {
+  SecureBroker broker;
+  ASSERT_TRUE(TickUntil([&] { return core.client->GetProxyManager().IsDetected(); }));
+  ASSERT_TRUE(Connect(broker.Url()));
+  ASSERT_TRUE(TickUntil([&] { return host.prompts > 0; }));
+  EXPECT_THAT(push.notes, IsEmpty());
+  core.hostClient->UserInputUsernamePasswordForProxy("127.0.0.1", company.Port(), "ann", "right", 0,
+                                                     1);
+  HearUntil("connected 0");
+  Subscribe();
+  EXPECT_EQ(mqtt.Publish("t/1", "s", 1, "through"), 0);
   EXPECT_TRUE(TickUntil([&] { return !push.messages.empty(); }));
 }
 
