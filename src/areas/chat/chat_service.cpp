@@ -59,7 +59,8 @@ CXmppMicroService::CXmppMicroService(HubCore& core)
 // Requests on their way out.
 
 const CXmppMicroService::Text& CXmppMicroService::Server(bool ofAccount) const {
-  return ofAccount ? m_core.context.m_accountUrls.microServiceEndpoint : m_core.microServiceEndpoint;
+  return ofAccount ? m_core.context.m_accountUrls.microServiceEndpoint
+                   : m_core.microServiceEndpoint;
 }
 
 RequestPtr CXmppMicroService::BuildRequest(BaseRequest& base) {

@@ -16,13 +16,20 @@ namespace {
 
 constexpr int32_t kFirst = 2000, kLast = 2010;
 
+/// A server that only this request names may be anybody's.
+template <class Request>
+RequestPtr FinishFor(Draft& draft, const Request& r) {
+  if (!r.hasCommonHeaders) draft.NoCommonHeaders();
+  if (!r.baseUrl.empty()) draft.FromLink();
+  return draft.Finish();
+}
+
 RequestPtr Create(CNVWebServiceContext& context, const Text& server, const GetGIFByStrRequest& r) {
   Draft draft = Get(context, server, "/v1/gifs/search");
   draft.Query("q", Escaped(r.searchText));
   if (!r.limit.empty()) draft.Query("limit", r.limit);
   if (!r.rating.empty()) draft.Query("rating", r.rating);
-  if (!r.hasCommonHeaders) draft.NoCommonHeaders();
-  return draft.Finish();
+  return FinishFor(draft, r);
 }
 
 RequestPtr Create(CNVWebServiceContext& context, const Text& server,
@@ -30,8 +37,8 @@ RequestPtr Create(CNVWebServiceContext& context, const Text& server,
   Text ids;
   for (const Text& id : r.ids) ids += (ids.empty() ? "" : ",") + Escaped(id).text;
   Draft draft = Get(context, server, "/v1/gifs?");
-  if (!r.hasCommonHeaders) draft.NoCommonHeaders();
-  return draft.Needs(ids).Query("ids", AsGiven(ids)).Finish();
+  draft.Needs(ids).Query("ids", AsGiven(ids));
+  return FinishFor(draft, r);
 }
 
 template <class Request>

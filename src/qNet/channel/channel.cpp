@@ -97,6 +97,7 @@ bool CWebSocketChannel::TryConnect(const std::vector<Text>& headerLines) {
 
 void CWebSocketChannel::Leave() {
   m_sink = nullptr;
+  m_state = kFinished;
   if (!m_connection) return;
   std::exchange(m_connection, nullptr)->Leave();
   EndConnection();

@@ -1,4 +1,6 @@
 // Messages with what hangs on them: comments, reactions, and whether the user follows.
+#include <algorithm>
+
 #include "areas/chat/conversation.h"
 #include "areas/chat/messages/follow_state.h"
 #include "areas/chat/messages/messages.h"
@@ -54,16 +56,19 @@ void ReadJson(const Json::Value& json, XmsThreadMessage& r) {
                   });
 }
 
+/// Returns how many messages have no text.
 template <class Request>
-void ReadThreads(Request& r, const Json::Value& data) {
+size_t ReadThreads(Request& r, const Json::Value& data) {
+  size_t emptyCount = 0;
   for (const Json::Value& session : ListOf(data)) {
     Text id;
     std::vector<XmsThreadMessage> messages;
     Take(session, {{"session", id}, {"messages", messages}});
     if (messages.empty()) continue;
-    auto& all = r.messages[id];
-    std::ranges::move(messages, std::back_inserter(all));
+    emptyCount += std::ranges::count(messages, Text(), &XmsThreadMessage::message);
+    std::ranges::move(messages, std::back_inserter(r.messages[id]));
   }
+  return emptyCount;
 }
 
 Text Write(const QueryThreadsRequest& r) {
@@ -86,13 +91,9 @@ Text Write(const QueryThreadJumpRequest& r) {
 }
 
 void Read(QueryThreadJumpRequest& r, const ChatReply& reply) {
-  ReadThreads(r, Member(reply.json, "data"));
-  for (const auto& [id, messages] : r.messages) {
-    for (const XmsThreadMessage& message : messages) {
-      if (!message.message.empty()) continue;
-      Welm::Log(Welm::LogLevel::Info, "[XMSWorker_QueryThreadJump::DoParseResponse] req id ",
-                r.m_requestId, " empty message field ");
-    }
+  for (size_t left = ReadThreads(r, Member(reply.json, "data")); left > 0; --left) {
+    Welm::Log(Welm::LogLevel::Info, "[XMSWorker_QueryThreadJump::DoParseResponse] req id ",
+              r.m_requestId, " empty message field ");
   }
 }
 

@@ -34,6 +34,7 @@ class Unpacked {
 
 void CMQTTService::SetSink(IMQTTServiceSink* sink, const Text& clientType, const Text& userAgent) {
   m_sink = sink;
+  if (!sink && m_channel) m_channel->Leave();
   m_connect.clientType = clientType;
   m_connect.userAgent = userAgent;
 }
@@ -90,7 +91,11 @@ void CMQTTService::OnConnect(const Text&, int32_t result) {
 void CMQTTService::OnData(const Text&, std::string_view data, int32_t) {
   m_lastReceive = Welm::Time::Now();
   m_packets.Add(data);
-  while (const auto packet = m_packets.Next()) OnPacket(*packet);
+  while (m_sink) {  // which may leave in any of its calls
+    const auto packet = m_packets.Next();
+    if (!packet) return;
+    OnPacket(*packet);
+  }
 }
 
 void CMQTTService::OnPacket(const mqtt::Packet& packet) {
