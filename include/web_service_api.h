@@ -209,6 +209,7 @@ class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
   virtual bool RegexFindAll(const Text& text, const Text& pattern, std::vector<Text>& found,
                             int32_t index) = 0;
   virtual bool ParseNameTag(const Text& bytes, NameTagInfo_s& tag) = 0;
+  virtual int SerializeNameTag(const NameTagInfo_s& tag, Text& bytes) = 0;
 
   // What the host keeps here.
 

@@ -5,8 +5,23 @@
 
 #include <cstdint>
 
+#include "account/account_info.h"
+#include "account/buddy_invitation.h"
+#include "account/certificate_request.h"
+#include "account/chat_tokens.h"
+#include "account/contact_search.h"
+#include "account/country_codes.h"
+#include "account/location_and_storage.h"
 #include "account/lookup.h"
+#include "account/navigation.h"
 #include "account/oauth.h"
+#include "account/passwords.h"
+#include "account/phone_binding.h"
+#include "account/picture.h"
+#include "account/presence.h"
+#include "account/profile.h"
+#include "account/profile_edits.h"
+#include "account/qr_codes.h"
 #include "account/second_factor.h"
 #include "account/session_keys.h"
 #include "account/sign_in.h"
@@ -24,13 +39,28 @@ struct ProxyDomainInfo_s;
 struct ServerDomainInfo;
 struct SessionTokenSet_s;
 
-class INVWebServiceSink : public IAccountLookupSink,
+class INVWebServiceSink : public IAccountInfoSink,
+                          public IAccountLookupSink,
+                          public IBuddyInvitationSink,
+                          public ICertificateRequestSink,
                           public IChatFilesSink,
+                          public IChatTokensSink,
                           public IClientServicesSink,
+                          public IContactSearchSink,
+                          public ICountryCodesSink,
+                          public ILocationAndStorageSink,
                           public ILogSink,
                           public IMeetingNoticesSink,
                           public IMeetingsSink,
+                          public INavigationSink,
                           public IOAuthSink,
+                          public IPasswordsSink,
+                          public IPhoneBindingSink,
+                          public IPictureSink,
+                          public IPresenceSink,
+                          public IProfileEditsSink,
+                          public IProfileSink,
+                          public IQrCodesSink,
                           public IRecordingsSink,
                           public IRoomsSink,
                           public ISecondFactorSink,

@@ -155,6 +155,12 @@ bool Links::ParseNameTag(const Text& bytes, NameTagInfo_s& tag) {
   return true;
 }
 
+int Links::SerializeNameTag(const NameTagInfo_s& tag, Text& bytes) {
+  com::norvane::webapp::proto::NameTag message;
+  FromDataToProto(tag, message);
+  return SerializeProtoToBuffer(message, bytes);
+}
+
 int Links::SendRawRequestSync(const Text& url, const Text* lines, int32_t count, const Text& body,
                               Text& reply) {
   constexpr int32_t kType = 15;

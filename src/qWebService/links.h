@@ -21,6 +21,7 @@ class Links : public virtual INVWebServiceAPI {
   bool RegexFindAll(const Text& text, const Text& pattern, std::vector<Text>& found,
                     int32_t index) override;
   bool ParseNameTag(const Text& bytes, NameTagInfo_s& tag) override;
+  int SerializeNameTag(const NameTagInfo_s& tag, Text& bytes) override;
   int SendRawRequestSync(const Text& url, const Text* lines, int32_t count, const Text& body,
                          Text& reply) override;
 

@@ -104,6 +104,9 @@ TEST_F(LinkTest, NameTagsAndCodesAreRead) {
   tag.desc = "old";
   EXPECT_TRUE(hub.ParseNameTag(message.SerializeAsString(), tag));
   EXPECT_EQ(tag.name + "|" + tag.desc, "Ann|");
+  Welm::CStringT bytes;
+  EXPECT_TRUE(hub.SerializeNameTag(tag, bytes));
+  EXPECT_EQ(bytes, message.SerializeAsString());
   EXPECT_FALSE(hub.ParseNameTag("", tag));
   EXPECT_EQ(tag.name, "");
   EXPECT_FALSE(hub.ParseNameTag("\x0A\x7F", tag));

@@ -4,12 +4,16 @@
 #include "core/hub_core.h"
 #include "qNet/url_request_client.h"
 #include "requests/classic_call.h"
+#include "requests/draft.h"
+
+class CNVUserProfile;
 
 /// Signing out leaves an empty one, here and below.
 struct SignInState {
   Welm::CStringT requestId;  // of the last sign-in; without one, nobody waits for a reply
-  Welm::CSensitiveStringT webToken;
   Welm::CStringT quromailSetupPath;
+  /// Of those in whose name the user schedules, by their ids. Each reply adds to them.
+  std::map<Welm::CStringT, std::shared_ptr<CNVUserProfile>> bossProfiles;
 };
 
 struct SecondFactorState {
@@ -37,6 +41,38 @@ struct CaptchaState {
 
 /// Calls of which only their own sink operation tells.
 constexpr Conduct kQuiet{.unreadableCode = 5};
+
+/// Without a transfer, or without a reply that says more than its status.
+constexpr int32_t kTransferFailed = 5003, kGoodStatus = 200;
+
+/// The web server wants to know the client's version with most calls.
+inline Draft AskWebServer(HubCore& hub, std::string_view path, int32_t type) {
+  Draft draft = Post(hub.context, hub.context.GetWebServerURL(), path, type);
+  draft.Version();
+  return draft;
+}
+
+/// The same at the account's own fixed server, if there is one.
+inline Draft AskAccountServer(HubCore& hub, std::string_view path, int32_t type) {
+  const Welm::CStringT server = hub.context.GetWebServerURL(0, 102, hub.useStoredServerURL);
+  Draft draft = Post(hub.context, server, path, type);
+  draft.Version();
+  return draft;
+}
+
+/// For a call of whose reply only the status counts.
+template <class Operation>
+void TellStatus(HubCore& hub, Operation operation, const Completions::CHttpRequest& request,
+                bool failed) {
+  const int32_t status = request.GetHttpStatus();
+  const int32_t code = failed                  ? kTransferFailed
+                       : status == kGoodStatus ? 0
+                                               : int32_t(request.GetErrorCode());
+  hub.sinks.Notify(operation, request.GetRequestID(), code);
+  if (failed || status == kGoodStatus) return;
+  hub.sinks.Notify(&INVWebServiceSink::OnRequestIssue, request.GetURL(),
+                   INVWebServiceSink::kRefused, status);
+}
 
 /// On two ways at once, and in China also to the product's other region.
 inline const qNet::IUrlRequestClientInternal::PlainRace kAllWays{

@@ -52,7 +52,7 @@ const Secret& SessionKeys::GetQsak(int32_t& expiringSoon, Welm::Time& expiry) {
 }
 
 void SessionKeys::SetWebSessionID(const Secret& key, const UserRecord_s* user, Welm::Time expiry) {
-  if (user) m_account.signIn.webToken = user->webToken;
+  if (user) m_account.hub.webToken = user->webToken;
   Set(kWebSessionMemo, key, expiry);
   m_account.hub.sinks.Notify(&Sink::OnWebSessionIDChanged, key);
 }
@@ -68,7 +68,7 @@ bool SessionKeys::EmitRequestToRefreshSessionID() {
   HubCore& hub = m_account.hub;
   const CQuroSessionMemo& session = Session().GetMemo(kWebSessionMemo);
   const Secret key = session.m_value.IsEmpty() ? session.m_lastValue : session.m_value;
-  const Secret webToken = m_account.signIn.webToken;
+  const Secret webToken = m_account.hub.webToken;
   if (key.IsEmpty() || webToken.IsEmpty()) return false;
 
   Account::PlainRace ways = kAllWays;
@@ -86,7 +86,7 @@ bool SessionKeys::EmitRequestToRefreshSessionID() {
 }
 
 void SessionKeys::RequestDoneFor_RefreshQAK(Account::CHttpRequest& request, bool failed) {
-  constexpr int32_t kTransferFailed = 5003, kUnreadable = 100;
+  constexpr int32_t kUnreadable = 100;
   const CWelmPerfTelemetryStacks scope("webservice", "NVWS::RDF_RefreshQAK");
   if (m_account.IsOfFormerUser(request)) return;  // and the present one may renew his own
   HubCore& hub = m_account.hub;

@@ -95,6 +95,13 @@ void SortHosts(std::vector<AltHostInfo_s>& hosts) {
   std::ranges::sort(hosts, {}, name);
 }
 
+void ReadHosts(const proto::Response& reply, LoginResultData& r) {
+  SortHosts(r.altHosts);
+  for (const auto& region : reply.colocationregions()) {
+    r.colocationRegions.emplace_back(region.region(), region.vip());
+  }
+}
+
 void TellConnection(HubCore& hub, const proto::Response& reply) {
   constexpr int32_t kPlatform = 2;
   FrenloAuthInfo info;

@@ -15,5 +15,8 @@ void ApplyHostMaximumDialinCountry(
     const com::norvane::webapp::proto::HostMaximumDialinCountry& message,
     MaximumDialinCountryRecord& countries);
 
+/// Brings the hosts into their order, and adds where their accounts may live.
+void ReadHosts(const com::norvane::webapp::proto::Response& reply, LoginResultData& result);
+
 /// Tells the sinks how the user reaches the platform for employees; also that he doesn't.
 void TellConnection(HubCore& hub, const com::norvane::webapp::proto::Response& reply);

@@ -2,6 +2,7 @@
 
 #include <response.pb.h>
 
+#include "areas/account/profile.h"
 #include "areas/account/second_factor.h"
 #include "areas/account/sign_in_data.h"
 #include "areas/account/signed_in_profile.h"
@@ -34,7 +35,6 @@ enum ResultCode : int32_t {
   kFlagged = 407,
   kUnknownAccount = 1006,
   kApprovalWanted = 1245,
-  kTransferFailed = 5003,
   kNoClientId2 = 5006,
 };
 
@@ -140,13 +140,6 @@ void CheckErrorLink(LoginResult_s& r) {
   if (!NV_webservice::httprequest::IsOwnDomainURL(r.readableErrorLink)) r.readableErrorLink.clear();
 }
 
-void ReadHosts(const Response& reply, LoginResult_s& r) {
-  SortHosts(r.altHosts);
-  for (const auto& region : reply.colocationregions()) {
-    r.colocationRegions.emplace_back(region.region(), region.vip());
-  }
-}
-
 void ReadCaptcha(Account& account, const Response& reply) {
   const auto& captcha = reply.client_recapcha();
   if (captcha.has_recapcha_image_url()) account.captcha.image.url = captcha.recapcha_image_url();
@@ -178,6 +171,12 @@ void ReadKeyService(const UserProfile& profile, QuroSessionMgr& session) {
   session.m_keyServiceRefreshToken = stored ? stored->GetKeyServiceRefreshToken() : Secret();
 }
 
+/// How many characters a search for contacts takes.
+void ReadSearchLengths(HubCore& hub, const UserProfile& profile) {
+  hub.context.m_shortestSearch = profile.messengeroptions().int32value11();
+  hub.context.m_longestSearch = profile.messengeroptions().int32value12();
+}
+
 void ReadProfile(HubCore& hub, const Response& reply, LoginResult_s& r) {
   constexpr int32_t kSSO = 101;
   const UserProfile& profile = reply.profile();
@@ -191,9 +190,17 @@ void ReadProfile(HubCore& hub, const Response& reply, LoginResult_s& r) {
   ReadBranding(profile, r.brandingBackgroundUrl, r.brandingQhpBackgroundUrl);
   ReadPassphrases(profile, hub.passphrases);
   ReadKeyService(profile, hub.session);
+  ReadSearchLengths(hub, profile);
   if (hub.client && profile.has_opclientoptions()) {
     hub.client->SetRunnerOptions(uint32_t(profile.opclientoptions()));
   }
+}
+
+/// Of what is to be paid, the server only says that there is news.
+void AskForBills(Account& account, const Response& reply) {
+  const auto& bills = reply.billingexpirecheckproto();
+  if (bills.creditexpirebilling()) AskForOption(account, "CreditExpireBilling");
+  if (bills.invoiceoverduebilling()) AskForOption(account, "InvoiceOverdueBilling");
 }
 
 void ReadMeeting(const Response& reply, LoginResult_s& r) {
@@ -209,7 +216,7 @@ void RememberUser(Account& account, const Response& reply) {
   if (!reply.has_profile()) return;
   account.hub.userId = reply.profile().id();
   account.hub.accountId = reply.profile().accountid();
-  account.signIn.webToken = reply.qurotoken();
+  account.hub.webToken = reply.qurotoken();
   const std::string* const path =
       FindOption(reply.profile().keyvaloptions67(), "quromailSetupPath");
   if (reply.result() == kGood && path) account.signIn.quromailSetupPath = *path;
@@ -319,6 +326,7 @@ bool ReadSignIn(Account& account, CHttpRequest& request, bool failed) {
   RememberUser(account, *reply);
   for (HubService* service : hub.services) service->ServerSettings(*reply, false);
   TakeKeys(hub, *reply);
+  AskForBills(account, *reply);
   if (result == kApprovalWanted) AskWhetherApproved(account, kPollIntervalMs);
   TellResult(hub, *reply, r);
   return false;

@@ -28,7 +28,6 @@ RequestPtr CreateLogoutRequest(CNVWebServiceContext& context, const Welm::CStrin
 
 /// What the server says about it doesn't matter.
 void TellSignedOut(HubCore& hub, Account::CHttpRequest& request, bool failed) {
-  constexpr int32_t kTransferFailed = 5003;
   CWelmPerfTelemetry::PerfTelemetryLogout();
   const CWelmPerfTelemetryStacks scope("webservice", "NVWS::RDFLogout");
   hub.OnHttpRequestFinished(request, failed);
@@ -73,6 +72,9 @@ void SignOut::ForgetUser() {
   hub.sinks.Notify(&Sink::OnProxyDomainInfo, kOfAccount, ProxyDomainInfo_s());
   hub.userId.clear();
   hub.accountId.clear();
+  hub.webToken.Clear();
+  hub.microServiceEndpoint.clear();
+  hub.context.m_shortestSearch = hub.context.m_longestSearch = 0;
 }
 
 /// Nothing of this user may leave in the next one's name.

@@ -3,9 +3,25 @@
 #include <memory>
 
 #include "model/user_profile.h"
+#include "requests/classic_call.h"
 
 namespace com::norvane::webapp::proto {
 class Response;
+}
+
+/// The profile of a reply. Null without one.
+std::shared_ptr<CNVUserProfile> MakeProfile(const com::norvane::webapp::proto::Response& reply);
+
+constexpr Conduct kProfileConduct{.badStatus = Notice::After,
+                                  .unreadable = Notice::After,
+                                  .refused = Notice::After,
+                                  .isSentAgain = true,
+                                  .replyFlag = 0};
+
+/// For a call whose reply is the profile.
+template <auto operation>
+void TellProfile(const ClassicReply& r) {
+  r.hub.sinks.Notify(operation, r.id, r.code, UserProfilePtr(MakeProfile(r.message)));
 }
 
 /// The profile of a reply, with all that stands beside it there. Null without one.

@@ -1,0 +1,20 @@
+// Addresses, cookies and switches of the signed-in user.
+#pragma once
+
+#include "platform/text.h"
+
+class IUserApi {
+ public:
+  using Text = Welm::CStringT;
+  virtual ~IUserApi() = default;
+
+  virtual Text GetUserAPIServerURL(int32_t alternate) = 0;
+  virtual Text GetUserAPIServerURL2() = 0;
+
+  /// "name=value; other=value": they join those that servers have set.
+  virtual void SetCookies(const Text& cookies) = 0;
+  virtual Text GetCookieString() = 0;
+
+  /// Not 0: transfers of files leave room for others. 0: no user's data stay either.
+  virtual void SetUserSessionFlag(int32_t flag) = 0;
+};

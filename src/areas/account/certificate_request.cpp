@@ -1,0 +1,34 @@
+#include "areas/account/certificate_request.h"
+
+#include <response.pb.h>
+
+#include "areas/account/account.h"
+#include "crypto/encodings.h"
+
+namespace {
+
+constexpr int32_t kSigning = 86;
+
+constexpr ClassicRow kCalls[] = {{kSigning,
+                                  "MSGSignCert",
+                                  {.unreadable = Notice::After, .isSentAgain = true},
+                                  [](const ClassicReply& r) {
+                                    r.hub.sinks.Notify(
+                                        &INVWebServiceSink::OnMSGSignCert, r.id, r.code,
+                                        Welm::CStringT(r.message.encryptedsignature()));
+                                  }}};
+
+}  // namespace
+
+CertificateRequest::CertificateRequest(HubCore& hub) : m_hub(hub) {
+  AddCalls(hub, kCalls);
+}
+
+int CertificateRequest::MSGSignCert(const Welm::CStringT& request, Welm::CStringT& requestId) {
+  return Submit(m_hub,
+                AskAccountServer(m_hub, "e2e/handleCSR", kSigning)
+                    .Needs(request)
+                    .Param("csr", crypto::ToBase64(request))
+                    .Finish(),
+                requestId);
+}

@@ -1,0 +1,92 @@
+#include "areas/account/chat_tokens.h"
+
+#include <response.pb.h>
+
+#include "areas/account/account.h"
+#include "telemetry/quro_perfmetrics.h"
+
+using Secret = Welm::CSensitiveStringT;
+using Sink = INVWebServiceSink;
+using Text = Welm::CStringT;
+
+namespace {
+
+constexpr int32_t kRevocation = 79, kChatToken = 80, kPushToken = 415, kUnregistration = 416;
+
+constexpr Welm::PerfEvent kChatTokenMeasure{
+    .login = e_quro_perfmetrics_Perfmetrics_login_event_refresh_token};
+
+void TellPushToken(const ClassicReply& r) {
+  r.hub.sinks.Notify(&Sink::OnRefreshQpnsToken, r.id, r.code, Secret(r.message.xmpptoken()));
+}
+
+/// With the token comes where things are served now.
+void TellChatToken(const ClassicReply& r) {
+  CWelmPerfTelemetry::AddPerfTelemetryEndWithID(kChatTokenMeasure, {}, r.id);
+  if (r.isReadable) {
+    ServerDomainInfo domains;
+    r.hub.ApplyServerDomainFromResponse(r.message, 0, domains);
+    const auto& profile = r.message.profile();
+    if (r.message.has_profile()) {
+      r.hub.sinks.Notify(&Sink::OnXmppTokenProfileValues, profile.option(), profile.option2());
+    }
+    r.hub.sinks.Notify(&Sink::OnQpnsNotifyUrl, Text(r.message.qpnsnotifyurl()), r.code);
+  }
+  r.hub.sinks.Notify(&Sink::OnMMRefreshXmppToken, r.id, r.code, Secret(r.message.xmpptoken()));
+}
+
+constexpr ClassicRow kCalls[] = {
+    {kRevocation, "NVWS::RDF_MM_RevokeXmppToken", kUsual, TellCode<&Sink::OnMMRevokeXmppToken>},
+    {kChatToken, "refresh_token_handler", kUsual, TellChatToken},
+    {kPushToken, "NVWS::RDF_RefreshQpnsToken", kUsual, TellPushToken},
+};
+
+Draft AskWithToken(HubCore& hub, const char* path, int32_t type, const Secret& token) {
+  Draft draft = AskAccountServer(hub, path, type);
+  draft.Needs(token).Param("token", token);
+  return draft;
+}
+
+}  // namespace
+
+ChatTokens::ChatTokens(HubCore& hub) : m_hub(hub) {
+  AddCalls(hub, kCalls);
+  hub.completions.Add(kUnregistration, [&hub](Account::CHttpRequest& request, bool failed) {
+    const CWelmPerfTelemetryStacks scope("webservice", "NVWS::RDF_UnregisterQpnsMobile");
+    hub.OnHttpRequestFinished(request, failed);
+    TellStatus(hub, &Sink::OnUnregisterQpnsMobile, request, failed);
+  });
+}
+
+bool ChatTokens::RefreshQpnsToken(const Secret& token, Text& requestId) {
+  return Submit(
+      m_hub, AskWithToken(m_hub, "xmpp/token", kPushToken, token).Param("withurl", "true").Finish(),
+      requestId);
+}
+
+bool ChatTokens::MM_RefreshXmppToken(const Secret& token, Text& requestId) {
+  const bool isSent = Submit(
+      m_hub, AskWithToken(m_hub, "xmpp/token", kChatToken, token).Param("withurl", "true").Finish(),
+      requestId);
+  if (isSent) CWelmPerfTelemetry::AddPerfTelemetryStartWithID(kChatTokenMeasure, {}, requestId);
+  return isSent;
+}
+
+bool ChatTokens::MM_RevokeXmppToken(const Secret& token, Text& requestId) {
+  return Submit(m_hub, AskWithToken(m_hub, "xmpp/revokeToken", kRevocation, token).Finish(),
+                requestId);
+}
+
+bool ChatTokens::UnregisterQpnsMobile(const Text& server, const Text& resource, const Text& user,
+                                      Text& requestId) {
+  return Submit(m_hub,
+                Post(m_hub.context, server, "unregister", kUnregistration)
+                    .Needs(resource)
+                    .Needs(user)
+                    .Query("res", resource)
+                    .Header("user", user)
+                    .Version()
+                    .FromLink()
+                    .Finish(),
+                requestId);
+}

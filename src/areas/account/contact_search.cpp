@@ -1,0 +1,91 @@
+#include "areas/account/contact_search.h"
+
+#include <response.pb.h>
+
+#include "areas/account/account.h"
+#include "platform/json.h"
+#include "platform/log.h"
+#include "records/account_proto.h"
+#include "serialize/record.h"
+
+using com::norvane::webapp::proto::Response;
+using Sink = INVWebServiceSink;
+using Text = Welm::CStringT;
+
+namespace {
+
+constexpr int32_t kSearch = 85, kGroups = 420;
+
+/// Servers may allow other lengths than the usual ones, within limits.
+bool IsTooShortOrLong(const CNVWebServiceContext& context, const Text& key) {
+  const int32_t shortest = context.m_shortestSearch, longest = context.m_longestSearch;
+  const size_t least = shortest == 1 || shortest == 2 ? shortest : 3;
+  const size_t most = longest >= 64 ? longest : 63;
+  return !key.empty() && (key.size() < least || key.size() > most);
+}
+
+Text WriteTracking(const ContactSearchParams_s& p) {
+  Json::Value tracking;
+  if (!p.clientEventId.empty()) tracking["clientEventId"] = p.clientEventId;
+  if (!p.clientSessionId.empty()) tracking["clientSessionId"] = p.clientSessionId;
+  return Welm::WriteJson(tracking);
+}
+
+RequestPtr CreateSearchContactsRequest(HubCore& hub, const ContactSearchParams_s& p) {
+  return AskAccountServer(hub, "im/contact/query", kSearch)
+      .RefuseIf(p.email.empty() && p.key.empty() && p.phoneNumber.empty())
+      .RefuseIf(IsTooShortOrLong(hub.context, p.key))
+      .RefuseIf(IsTooShortOrLong(hub.context, p.phoneNumber))
+      .Param(p.email.empty() ? "key" : "email", p.email.empty() ? p.key : p.email)
+      .Param("contactType", p.contactType)
+      .Param("jmt", p.jmt ? "true" : "")
+      .Param("phoneNumber", p.phoneNumber)
+      .Param("externalFlag", p.externalFlag ? "true" : "")
+      .Param("clientTrackingParams", WriteTracking(p))
+      .Finish();
+}
+
+void ParseSearchContactsResponse(const Response& reply, std::vector<WebContactInfo_s>& contacts) {
+  if (!reply.has_contacts()) return;
+  Append(reply.contacts().contacts(), contacts);
+  Welm::Log(Welm::LogLevel::Info,
+            "[ParseSearchContactsResponse] readed contact count: ", contacts.size(),
+            " result:", reply.result());
+}
+
+void TellContacts(const ClassicReply& r) {
+  std::vector<WebContactInfo_s> contacts;
+  ParseSearchContactsResponse(r.message, contacts);
+  r.hub.sinks.Notify(&Sink::OnMSGSearchContacts, r.id, r.code, contacts);
+}
+
+void TellGroups(const ClassicReply& r) {
+  std::vector<ContactGroupInfo_s> groups;
+  Append(r.message.contactgroups(), groups);
+  r.hub.sinks.Notify(&Sink::OnGetAdditionalContactGroup, r.id, r.code, groups);
+}
+
+constexpr Conduct kSearchConduct{
+    .badStatus = Notice::After, .unreadable = Notice::After, .isSentAgain = true};
+constexpr ClassicRow kCalls[] = {
+    {kSearch, "NVWS::RDF_MSGSearchContacts", kSearchConduct, TellContacts},
+    {kGroups, "NVWS::RDF_GetAdditionalContactGroup", kSearchConduct, TellGroups},
+};
+
+}  // namespace
+
+ContactSearch::ContactSearch(HubCore& hub) : m_hub(hub) {
+  AddCalls(hub, kCalls);
+}
+
+bool ContactSearch::MSGSearchContactsEx(const ContactSearchParams_s& params, Text& requestId) {
+  return Submit(m_hub, CreateSearchContactsRequest(m_hub, params), requestId);
+}
+
+bool ContactSearch::GetAdditionalContactGroup(Text& requestId) {
+  return Submit(m_hub,
+                AskAccountServer(m_hub, "im/contact/contactGroup", kGroups)
+                    .Header("groupOption", "3")
+                    .Finish(),
+                requestId);
+}

@@ -1,0 +1,93 @@
+#include "areas/account/passwords.h"
+
+#include <response.pb.h>
+
+#include "areas/account/sign_in_data.h"
+#include "areas/account/signed_in_profile.h"
+#include "records/sign_in_proto.h"
+#include "requests/access_keys.h"
+#include "serialize/record.h"
+
+using com::norvane::webapp::proto::Response;
+using Sink = INVWebServiceSink;
+
+namespace {
+
+constexpr int32_t kActivation = 37, kForgotten = 38, kNewPassword = 39;
+
+constexpr ClassicRow kCalls[] = {
+    {kActivation,
+     "QWS::RDFSendActivationEmail",
+     {.badStatus = Notice::After, .unreadable = Notice::After, .isSentAgain = true, .replyFlag = 0},
+     TellCode<&Sink::OnSendActivationEmail>},
+    {kForgotten,
+     "QWS::RDFForgotPassword",
+     {.badStatus = Notice::After, .unreadable = Notice::After, .replyFlag = 0},
+     TellCode<&Sink::OnForgotPassword>},
+};
+constexpr ClassicRow kNewPasswordCall{kNewPassword,
+                                      "QWS::RDFSetPassword",
+                                      {.badStatus = Notice::After,
+                                       .unreadable = Notice::After,
+                                       .refused = Notice::After,
+                                       .replyFlag = 0}};
+
+/// The owner of the new password is signed in at once, if the reply brings his keys.
+void SignIn(HubCore& hub, const Welm::CStringT& requestId, const Response& reply) {
+  LoginResult_s result;
+  result.requestId = requestId;
+  result.result = 0;
+  result.profile = MakeSignedInProfile(reply);
+  result.ssoVanityUrl = reply.ssovanityurl();
+  Append(reply.althosts(), result.altHosts);
+  ReadHosts(reply, result);
+
+  const AccessKeys keys = ReadAccessKeysFromResponse(hub, reply);
+  StoreAccessKeys(hub.session, keys);
+  if (!keys.qak.IsEmpty()) hub.sinks.Notify(&Sink::OnWebSessionIDChanged, keys.qak);
+  hub.sinks.Notify(&Sink::OnLoginResult, result);
+}
+
+}  // namespace
+
+Passwords::Passwords(Account& account) : m_hub(account.hub) {
+  AddCalls(m_hub, kCalls);
+  m_hub.completions.Add(kNewPassword, [&account](Account::CHttpRequest& request, bool failed) {
+    Judge(account.hub, kNewPasswordCall, request, failed, [&account](const ClassicReply& r) {
+      TellCode<&Sink::OnSetPassword>(r);
+      if (r.code == 0 && !account.IsOfFormerUser(r.request)) SignIn(r.hub, r.id, r.message);
+    });
+  });
+}
+
+bool Passwords::SendActivationEmail(const Text& firstName, const Text& lastName, const Text& email,
+                                    Text& requestId) {
+  return Submit(m_hub,
+                AskWebServer(m_hub, "user/send_activation", kActivation)
+                    .Param("firstName", firstName)
+                    .Param("lastName", lastName)
+                    .Param("email", email)
+                    .Finish(),
+                requestId);
+}
+
+bool Passwords::ForgotPassword(const Text& email, Text& requestId) {
+  return Submit(m_hub,
+                AskWebServer(m_hub, "user/forgotpwd", kForgotten).Param("email", email).Finish(),
+                requestId);
+}
+
+bool Passwords::SetPassword(int32_t isReset, const Text& email, const Secret& password,
+                            const Secret& code, const Text& firstName, const Text& lastName,
+                            Text& requestId) {
+  return Submit(m_hub,
+                AskWebServer(m_hub, "user/setpwd", kNewPassword)
+                    .Param("email", email)
+                    .Param("password", password)
+                    .Param("code", code)
+                    .Param("firstName", firstName)
+                    .Param("lastName", lastName)
+                    .Param("type", isReset ? "reset" : "set")
+                    .Finish(),
+                requestId);
+}

@@ -1,0 +1,66 @@
+#include "areas/account/picture.h"
+
+#include <response.pb.h>
+
+#include "areas/account/account.h"
+#include "areas/account/signed_in_profile.h"
+
+using Sink = INVWebServiceSink;
+using Text = Welm::CStringT;
+
+namespace {
+
+constexpr int32_t kUpload = 65, kUpdate = 66;
+
+void TellUpload(const ClassicReply& r) {
+  const bool isAnswered = r.code != kTransferFailed && r.request.GetHttpStatus() == kGoodStatus;
+  r.hub.sinks.Notify(&Sink::OnUserUploadPicture, r.id, isAnswered ? Kept<Text>(r.request) : Text(),
+                     r.code, UserProfilePtr(MakeProfile(r.message)));
+}
+
+constexpr ClassicRow kCalls[] = {
+    {kUpload, "NVWS::RDF_UserUploadPicture", kProfileConduct, TellUpload},
+    {kUpdate, "NVWS::RDF_UserUpdateProfile", kProfileConduct,
+     TellProfile<&Sink::OnUserUpdateProfile>},
+};
+
+}  // namespace
+
+Picture::Picture(HubCore& hub) : m_hub(hub) {
+  AddCalls(hub, kCalls);
+}
+
+bool Picture::UserUploadPicture(const Text& path, Text& requestId) {
+  CNVWebServiceContext& context = m_hub.context;
+  return Submit(m_hub,
+                Post(context, context.GetWebServerURL(), "profile/picture/upload", kUpload)
+                    .Needs(path)
+                    .VersionQuery()
+                    .With(&CNVWebServiceContext::AddClientID2Header)
+                    .UploadFile(path)
+                    .Keep(path)
+                    .Finish(),
+                requestId);
+}
+
+bool Picture::UserUpdateProfile(const Text& firstName, const Text& lastName,
+                                const Text& displayName, const Text& source, Text& requestId) {
+  return Submit(m_hub,
+                AskWebServer(m_hub, "profile/update", kUpdate)
+                    .RefuseIf(firstName.empty() && lastName.empty())
+                    .Param("firstName", firstName)
+                    .Param("lastName", lastName)
+                    .Param("displayName", displayName)
+                    .HeaderIfSet("QM-SRC", source)
+                    .Finish(),
+                requestId);
+}
+
+bool Picture::UpdateMmzRegion(const Text& region, Text& requestId) {
+  return Submit(m_hub,
+                AskWebServer(m_hub, "profile/update", kUpdate)
+                    .Needs(region)
+                    .Param("mmzRegion", region)
+                    .Finish(),
+                requestId);
+}

@@ -1,0 +1,35 @@
+#include "areas/account/user_api.h"
+
+#include "qNet/url_request_client.h"
+
+namespace {
+
+Welm::CStringT Trimmed(Welm::CStringT text) {
+  text.TrimLeft();
+  text.TrimRight();
+  return text;
+}
+
+}  // namespace
+
+/// Of two cookies with one name the first counts.
+void UserApi::SetCookies(const Text& cookies) {
+  CNVWebServiceContext::Cookies items;
+  Text pair;
+  for (int next = cookies.Tokenize(';', 0, pair); next; next = cookies.Tokenize(';', next, pair)) {
+    const size_t equals = pair.find('=');
+    if (equals == pair.npos) continue;
+    const Text name = Trimmed(pair.substr(0, equals));
+    items.try_emplace(name, CNVWebServiceContext::HttpCookieItem{
+                                .name = name, .value = Trimmed(pair.substr(equals + 1))});
+  }
+  m_hub.context.MergeCookies(items);
+}
+
+void UserApi::SetUserSessionFlag(int32_t flag) {
+  constexpr int32_t kOfMeetings = 1;
+  if (m_hub.client) m_hub.client->SetLimitFlag(flag);
+  if (flag) return;
+  m_hub.context.SetUserRecord({});
+  m_hub.context.SetDomainRecord(kOfMeetings, {});
+}
