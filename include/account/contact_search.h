@@ -2,6 +2,7 @@
 #pragma once
 
 #include "records/account.h"
+#include "records/contacts.h"
 
 struct ContactSearchParams_s {
   Welm::CStringT email;  // one of these three is needed; an address counts more than a key

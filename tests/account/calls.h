@@ -3,7 +3,7 @@
 
 #include "crypto/core/hashes.h"
 #include "launch_web_sink.h"
-#include "records/user_profile.h"
+#include "model/user_profile.h"
 #include "tests/account/accounts.h"
 
 struct CallsHost : RecordingHost, IQuroLaunchWebSink {

@@ -6,6 +6,8 @@
 #include "platform/json.h"
 #include "platform/log.h"
 #include "records/account_proto.h"
+#include "records/contacts_proto.h"
+#include "requests/contact_search.h"
 #include "serialize/record.h"
 
 using com::norvane::webapp::proto::Response;
@@ -15,14 +17,6 @@ using Text = Welm::CStringT;
 namespace {
 
 constexpr int32_t kSearch = 85, kGroups = 420;
-
-/// Servers may allow other lengths than the usual ones, within limits.
-bool IsTooShortOrLong(const CNVWebServiceContext& context, const Text& key) {
-  const int32_t shortest = context.m_shortestSearch, longest = context.m_longestSearch;
-  const size_t least = shortest == 1 || shortest == 2 ? shortest : 3;
-  const size_t most = longest >= 64 ? longest : 63;
-  return !key.empty() && (key.size() < least || key.size() > most);
-}
 
 Text WriteTracking(const ContactSearchParams_s& p) {
   Json::Value tracking;

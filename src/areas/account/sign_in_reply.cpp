@@ -126,6 +126,7 @@ void ReadLinkPattern(HubCore& hub, const Response& reply) {
 void ReadDomains(HubCore& hub, const Response& reply) {
   ServerDomainInfo domains;
   ProxyDomainInfo_s proxyDomains;
+  if (reply.has_microserviceendpoint()) hub.microServiceEndpoint = reply.microserviceendpoint();
   hub.ApplyServerDomainFromResponse(reply, 0, domains);
   hub.OnProxyDomainReceived(reply, 0, proxyDomains);
 }
