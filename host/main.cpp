@@ -61,6 +61,7 @@ bool ShowAll(Tour tour) {
   isGood &= Show("calendar", ShowCalendar, tour);
   isGood &= Show("chat", ShowChat, tour);
   isGood &= Show("model", ShowModel, tour);
+  isGood &= Show("phone", ShowPhone, tour);
   isGood &= Show("requests", ShowRequests, tour);
   isGood &= Show("telemetry", ShowTelemetry, tour);
   isGood &= Show("transfers", ShowTransfers, tour);

@@ -22,6 +22,7 @@
 #include "localdb_passphrases.h"
 #include "marketplace/marketplace_api.h"
 #include "notes/notes_service.h"
+#include "phone/phone_service_api.h"
 #include "proxy_service_api.h"
 #include "records/name_tag.h"
 #include "records/server_domains.h"
@@ -48,6 +49,7 @@ class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
                          public virtual INVProxyServiceAPI,
                          public virtual INVWebServiceRoomAPI,
                          public virtual IChatServices,
+                         public virtual IPhoneApi,
                          public virtual INVWebServiceDomainUtilInterface,
                          public virtual INVCloudDocuments,
                          public virtual INVMarketplaces,

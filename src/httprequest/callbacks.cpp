@@ -123,20 +123,25 @@ Welm::CStringT CNVCUrlRequest::RedirectTarget() const {
   return redirects && url ? url : "";
 }
 
+/// Whether the server may learn who asks.
+static bool IsHome(const Welm::CStringT& url) {
+  return IsQuroServiceUrl(url) || IsOwnDomainURL(url);
+}
+
 /// A request whose logins follow redirects stays at home when it carries the client's identity.
 bool CNVCUrlRequest::MayFollowRedirect() {
   const Welm::CStringT target = RedirectTarget();
   if (target.empty()) return true;
-  const bool leavesHome = IsQuroServiceUrl(m_info.url) && !IsQuroServiceUrl(target);
-  if (leavesHome && m_info.policy.unrestrictedAuth && m_info.carriesIdentity) {
+  const bool leavesHome = IsHome(m_info.url) && !IsHome(target);
+  const bool isReadable = IsHttps(m_info.url) && !IsHttps(target);
+  if ((leavesHome || isReadable) && m_info.policy.unrestrictedAuth && m_info.carriesIdentity) {
     Welm::Log(Welm::LogLevel::Info, "[CNVCUrlRequest] redirect to another host refused. This:",
               reinterpret_cast<uintptr_t>(this), " redirectUrl:", MaskURL(target));
     return false;
   }
   // libcurl would show the keys of the session to every host that a redirect names, and on a way
   // that isn't encrypted to everybody.
-  const bool isReadable = IsHttps(m_info.url) && !IsHttps(target);
-  if (isReadable || (leavesHome && !IsOwnDomainURL(target))) {
+  if (isReadable || leavesHome) {
     curl_easy_setopt(m_handle.get(), CURLOPT_COOKIE, nullptr);
   }
   return true;

@@ -30,6 +30,7 @@ CNVWebService::CNVWebService()
       ModuleRequests(static_cast<HubCore&>(*this)),
       MonitorLogApi(static_cast<HubCore&>(*this)),
       Notes(static_cast<HubCore&>(*this)),
+      PhoneApi(static_cast<HubCore&>(*this)),
       ProxyService(static_cast<HubCore&>(*this)),
       CQuroNetDiagMgr(static_cast<HubCore&>(*this)),
       m_requestClient(*this),
@@ -50,6 +51,8 @@ CNVWebService::CNVWebService()
   services.insert(services.begin(),
                   {&m_requestClient, &m_networkMonitor, &m_detectionNotice, &m_dnsLookups,
                    &m_clientLogs, &session, &GetMonitorLogs(), &m_agentsOfUser});
+  services.push_back(&GetPBXWebService());
+  GetPBXWebService().SetFileService(&PhoneFiles());
 }
 
 CNVWebService::~CNVWebService() {

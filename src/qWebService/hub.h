@@ -13,6 +13,7 @@
 #include "areas/notes/notes.h"
 #include "areas/calendar_mail/calendar_mail.h"
 #include "areas/chat/chat_api.h"
+#include "areas/phone/phone_api.h"
 #include "core/hub_core.h"
 #include "message_queue_client.h"
 #include "model/factory.h"
@@ -45,6 +46,7 @@ class CNVWebService : protected HubCore,
                       public ModuleRequests,
                       public MonitorLogApi,
                       public Notes,
+                      public PhoneApi,
                       public ProxyService,
                       public RichMessages,
                       public WebRequestAgents,

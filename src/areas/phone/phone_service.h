@@ -1,0 +1,92 @@
+// The cloud phone between host and server.
+//
+// Every request that was accepted stands in one list until its owner has been told: under way, held
+// back because there were too many, or parked until the phone key is renewed.
+#pragma once
+
+#include <functional>
+#include <map>
+
+#include "areas/phone/flow_control.h"
+#include "areas/phone/phone_files.h"
+#include "areas/phone/record_texts.h"
+#include "core/hub_service.h"
+#include "core/typed_requests.h"
+
+class PBXWebService : public PBXWebServiceAPI,
+                      public PhoneFiles,
+                      public PhoneRecordTexts,
+                      public HubService,
+                      public TypedRequestService {
+ public:
+  using Text = Welm::CStringT;
+
+  explicit PBXWebService(HubCore& hub);
+
+  RequestOutputBase ProcessPBXBaseRequest(PBXWebRequestBase* request, int32_t sendMode) override;
+  void CancelWaitingRequest(const Text& requestId) override;
+  void CancelAllRunningRequests(bool beforeTerm) override;
+  void Release(bool beforeTerm) override;
+  const IRequestTracker* GetRequestTracker(const PBXWebRequestBase& request) override {
+    return FindTracker(request);
+  }
+
+  void UpdateToken(const Text& phoneKey) override;
+  void UpdatePbxDomain(const Text& domain) override;
+  Text GetPbxWebServerURL() override { return m_hub.context.GetPBXWebServerURL(); }
+  void SetPhoneCapabilities(uint64_t bits) override { m_hub.context.m_phoneCapabilities = bits; }
+  const Welm::CSensitiveStringT& GetStoredText() override { return m_sessionId; }
+  Text GetPreSignature(bool regenerate) override {
+    return m_hub.context.GetPreSigValue(regenerate);
+  }
+  Text SetEncryptIPInfo(const Text& realIp, const Text& key) override;
+
+  void AfterInit() override { m_isRunning = true; }
+  void BeforeTerm() override { Release(true); }
+  void OnIdle(Welm::Time now) override;
+  void SessionRenewed() override;
+  void SessionRefreshFailed() override;
+  void SignedOut() override;
+  void KeysRenewed(const SessionTokenSet_s& keys, const Welm::CSensitiveStringT& phoneKey) override;
+
+  RequestPtr BuildRequest(BaseRequest& typed) override;
+  void ReadReply(BaseRequest& typed, Reply& reply) override;
+  BaseRequest* Forget(const Text& requestId) override;
+
+ private:
+  enum class State { kSent, kHeld, kParked, kEnding };
+  struct Accepted {
+    PBXWebRequestBase* request;
+    State state;
+    Welm::Time since;
+    uint64_t number;
+  };
+  using TrackerKey = std::pair<int32_t, Text>;  // kind of the request, and a key of its own
+
+  RequestTracker* FindTracker(const PBXWebRequestBase& request);
+  /// kSent: it may leave.
+  int32_t MayLeave(PBXWebRequestBase& request);
+  int32_t Hold(PBXWebRequestBase& request);
+  Accepted* FindHeld(const TrackerKey& key);
+  Text GiveBackHeld(const TrackerKey& key);
+
+  bool HandOver(PBXWebRequestBase& request, int32_t sendMode);
+  bool PerformNow(PBXWebRequestBase& request);
+  void SendWaiting(State state, const std::function<bool(const Accepted&)>& isDue);
+  bool Park(PBXWebRequestBase& request, const Reply& reply);
+
+  void Accept(PBXWebRequestBase& request, State state);
+  Accepted* Find(const Text& requestId);
+  void Remove(const Text& requestId);
+  /// Takes them out, ends their transfers and tells their owners. What these submit meanwhile goes
+  /// on.
+  void Finish(const std::function<bool(const Accepted&)>& isMeant, int32_t code);
+  void EndTransfer(const Text& requestId);
+
+  HubCore& m_hub;
+  bool m_isRunning = false;  // between after-init and before-term
+  std::vector<Accepted> m_accepted;
+  uint64_t m_lastNumber = 0;
+  std::map<TrackerKey, RequestTracker> m_trackers;
+  Welm::CSensitiveStringT m_sessionId;
+};

@@ -1,0 +1,2 @@
+set(USES module_host qWebService)
+set(HAS_THREADS TRUE)
