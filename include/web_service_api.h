@@ -23,6 +23,8 @@
 #include "marketplace/marketplace_api.h"
 #include "notes/notes_service.h"
 #include "phone/phone_service_api.h"
+#include "meeting/moderation_api.h"
+#include "meeting/poll_api.h"
 #include "proxy_service_api.h"
 #include "records/name_tag.h"
 #include "records/server_domains.h"
@@ -41,6 +43,10 @@ class IQuroLaunchWebSink;
 class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
                          public virtual INVWebServiceFactory,
                          public virtual INVWebServiceModelBytes,
+                         public virtual INVWebServiceMeetingAPI,
+                         public virtual INVWebServiceChatModerationAPI,
+                         public virtual IModerationPolicies,
+                         public virtual IMeetingApp,
                          public virtual INVWebServiceUserAPI,
                          public virtual INVWebServiceFileAPI,
                          public virtual INVWebServiceFiles,
@@ -212,6 +218,10 @@ class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
                             int32_t index) = 0;
   virtual bool ParseNameTag(const Text& bytes, NameTagInfo_s& tag) = 0;
   virtual int SerializeNameTag(const NameTagInfo_s& tag, Text& bytes) = 0;
+
+  /// The user is asked before such a file is opened. 0: it couldn't be marked.
+  virtual int QuarantineFile1(const Text& path) = 0;
+  virtual int QuarantineFile2(const Text& path) = 0;
 
   // What the host keeps here.
 

@@ -7,13 +7,14 @@
 #include <string_view>
 
 #include "chat/chat_files_factory.h"
+#include "meeting/meeting_objects.h"
 #include "records/meeting_item.h"
 #include "records/meeting_layout.h"
 #include "records/user_profile.h"
 #include "telemetry/monitor_log_service.h"
 #include "url_command.h"
 
-class INVWebServiceFactory : public virtual IChatFilesFactory {
+class INVWebServiceFactory : public virtual IChatFilesFactory, public virtual IMeetingObjects {
  public:
 
   // Meetings. What is made from bytes is null when they hold no such thing.

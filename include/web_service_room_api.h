@@ -3,9 +3,10 @@
 
 #include <cstdint>
 
+#include "meeting/rooms.h"
 #include "platform/text.h"
 
-class INVWebServiceRoomAPI {
+class INVWebServiceRoomAPI : public virtual IRoomSharing {
  public:
   virtual ~INVWebServiceRoomAPI() = default;
 

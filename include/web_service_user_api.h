@@ -29,6 +29,8 @@
 #include "account/sign_out.h"
 #include "account/user_api.h"
 #include "account/web_launch.h"
+#include "meeting/meetings.h"
+#include "meeting/notices.h"
 #include "platform/text.h"
 
 class INVWebServiceUserAPI : public virtual IAbuseReport,
@@ -42,6 +44,8 @@ class INVWebServiceUserAPI : public virtual IAbuseReport,
                              public virtual ICountryCodes,
                              public virtual ILocationAndStorage,
                              public virtual INavigation,
+                             public virtual IMeetingNotices,
+                             public virtual IMeetingUsers,
                              public virtual IOAuth,
                              public virtual IPasswords,
                              public virtual IPhoneBinding,

@@ -26,6 +26,7 @@ CNVWebService::CNVWebService()
       HubApi(static_cast<HubCore&>(*this)),
       Links(static_cast<HubCore&>(*this)),
       Marketplaces(static_cast<HubCore&>(*this)),
+      MeetingApi(static_cast<HubCore&>(*this)),
       ModelFactory(static_cast<HubCore&>(*this)),
       ModuleRequests(static_cast<HubCore&>(*this)),
       MonitorLogApi(static_cast<HubCore&>(*this)),

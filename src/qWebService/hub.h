@@ -14,6 +14,7 @@
 #include "areas/calendar_mail/calendar_mail.h"
 #include "areas/chat/chat_api.h"
 #include "areas/phone/phone_api.h"
+#include "areas/meeting/meeting_api.h"
 #include "core/hub_core.h"
 #include "message_queue_client.h"
 #include "model/factory.h"
@@ -40,6 +41,7 @@ class CNVWebService : protected HubCore,
                       public FileServices,
                       public HubApi,
                       public Links,
+                      public MeetingApi,
                       public DomainChecks,
                       public Marketplaces,
                       public ModelFactory,

@@ -11,6 +11,7 @@
 #include "platform/capabilities.h"
 #include "platform/deployment.h"
 #include "platform/host.h"
+#include "platform/quarantine.h"
 #include "qNet/url_request_client.h"
 #include "web_service_host_app.h"
 
@@ -218,6 +219,10 @@ void HubApi::ClearWorkersFlag() {
 
 void HubApi::SetWorkersSecondFlag() {
   m_core.hostClient->WaitForProxyDetection();
+}
+
+int HubApi::QuarantineFile1(const Text& path) {
+  return Welm::SetQuarantineAttribute(path) == Welm::kMarked;
 }
 
 // Capabilities.

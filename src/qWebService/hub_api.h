@@ -106,6 +106,9 @@ class HubApi : public virtual INVWebServiceAPI {
   void RemoveClientCap(uint32_t capability) override;
   Text GetDefaultClientCap() override;
 
+  int QuarantineFile1(const Text& path) override;
+  int QuarantineFile2(const Text& path) override { return HubApi::QuarantineFile1(path); }
+
   void AddEventRecord(int32_t type, const Text& text) override { m_core.events.Add(type, text); }
   void SetHostText(const Text& text) override { m_hostText = text; }
   const Text& GetHostText() override { return m_hostText; }

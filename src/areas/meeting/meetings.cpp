@@ -1,0 +1,311 @@
+#include "areas/meeting/meetings.h"
+
+#include <response.pb.h>
+
+#include "areas/meeting/web_calls.h"
+#include "model/factory.h"
+#include "model/meeting_item.h"
+#include "platform/capabilities.h"
+
+using com::norvane::webapp::proto::MeetingProto;
+using com::norvane::webapp::proto::Response;
+using NV_webservice::httprequest::CHttpRequest;
+using Sink = INVWebServiceSink;
+using Text = Welm::CStringT;
+
+namespace {
+
+enum Type : int32_t {
+  kList = 3,
+  kSchedule = 4,
+  kEdit = 11,
+  kDelete = 12,
+  kEnd = 13,
+  kPreSchedule = 23,
+  kListChannel = 889,
+};
+
+constexpr int64_t kNoTime = -1;
+constexpr int32_t kRecurring = 3;  // a kind of meeting
+
+// Lists.
+
+Draft& AddList(Draft& draft, MeetingListResult_s list, int32_t flag) {
+  constexpr int32_t kPageSize = 500;
+  list.inverseFlag = flag == 0;
+  return draft.Version()
+      .Param("pageSize", kPageSize)
+      .Param("onlyFixTime", list.listKind == kOnlyFixedTime ? "true" : "")
+      .Param("onlyNoFixTime", list.listKind == kOnlyWithoutTime ? "true" : "")
+      .Keep(std::move(list));
+}
+
+template <auto operation>
+void TellList(const ClassicReply& r) {
+  auto list = Kept<MeetingListResult_s>(r.request);
+  if (r.message.has_meetings()) {
+    const auto& meetings = r.message.meetings();
+    list.items = ReadItems(r.hub, meetings);
+    list.listValue3 = meetings.int64value3();
+    list.totalCount = meetings.has_meetingcount() ? int32_t(meetings.meetingcount())
+                                                  : int32_t(meetings.meetings_size());
+    if (r.code) TellIssue(r, Sink::kRefused);
+  }
+  r.hub.sinks.Notify(operation, r.id, r.code, list);
+}
+
+// Schedules and changes.
+
+/// The meeting is the body, so everything else stands in the address.
+Draft ToWeb(HubCore& core, int32_t type, const char* path, quro_data::INVMeetingItem& item,
+            const Text& timeZoneId) {
+  item.SetTimezone(timeZoneId);
+  std::string bytes;
+  const bool isOurs = SerializeMeetingItem(&item, bytes);
+  Draft draft = ToWeb(core, type, path);
+  draft.RefuseIf(!isOurs)
+      .VersionQuery()
+      .Query("tz", Escaped(timeZoneId))
+      .Body(bytes, NV_webservice::httprequest::kProtobuf)
+      .HeaderIfSet("QM-SRC", item.GetRequestSource())
+      .HeaderIfSet("x-qm-client-src", item.GetClientSource())
+      .Common({.language = item.GetRequestContextString()});
+  return draft;
+}
+
+/// Without this capability, servers schedule in the older way.
+void HideCapability(CHttpRequest& request) {
+  constexpr uint32_t kNewSchedules = 9;
+  const Text name = "QM-CAP",
+             others = WithoutCapability(qNetUtils_GetDefaultClientCap(), kNewSchedules);
+  request.AddHeaderEx(name + ": " + others, name, others, 0);
+}
+
+/// Rules of a company may forbid the meeting.
+int32_t CodeOf(const ClassicReply& r) {
+  constexpr int32_t kForbidden = 403, kBlocked = 5026;
+  Text action;
+  const bool isBlocked = r.request.GetHttpStatus() == kForbidden &&
+                         r.request.GetResponseHeader("X-SecurityControl-Action", action) &&
+                         action.CompareNoCase("Block") == 0;
+  return isBlocked ? kBlocked : r.code;
+}
+
+void TellVanityUrl(const ClassicReply& r) {
+  constexpr int32_t kLinkToMeeting = 1;
+  if (r.message.profile().vanityurl().empty()) return;
+  FrenloAuthInfo info;
+  info.ownerText = r.message.profile().vanityurl();
+  r.hub.sinks.Notify(&Sink::OnUserInfoRecordChanged, Text(r.message.profile().id()), kLinkToMeeting,
+                     info);
+}
+
+ScheduleMeetingResult_s ReadScheduled(const ClassicReply& r) {
+  ScheduleMeetingResult_s result;
+  if (r.message.has_meeting()) {
+    result.item = ReadItem(r.hub, r.message.meeting());
+    const bool isSeries = result.item->GetMeetingField20() == kRecurring;
+    if (isSeries) result.occurrences = ReadItems(r.hub, r.message.meetings());
+  } else {
+    result.hasError = 1;
+    result.errorMessage = r.message.errormessage();
+  }
+  return result;
+}
+
+void TellScheduled(const ClassicReply& r) {
+  constexpr int32_t kNoMeeting = 5002;
+  if (!r.isReadable) {
+    return r.hub.sinks.Notify(&Sink::OnScheduleMeetingDone, r.id, CodeOf(r), nullptr);
+  }
+  TellVanityUrl(r);
+  const ScheduleMeetingResult_s result = ReadScheduled(r);
+  const int32_t code = result.item ? 0 : r.code ? r.code : kNoMeeting;
+  r.hub.sinks.Notify(&Sink::OnScheduleMeetingDone, r.id, code, &result);
+}
+
+void TellEdited(const ClassicReply& r) {
+  if (!r.isReadable) {
+    return r.hub.sinks.Notify(&Sink::OnEditMeetingDone, r.id, CodeOf(r), nullptr);
+  }
+  TellVanityUrl(r);
+  const ScheduleMeetingResult_s result = ReadScheduled(r);
+  r.hub.sinks.Notify(&Sink::OnEditMeetingDone, r.id, r.code, &result);
+}
+
+/// Meetings that nobody could join are left out.
+void TellPrepared(const ClassicReply& r) {
+  std::vector<MeetingItemPtr> items;
+  for (const MeetingProto& meeting : r.message.meetings().meetings()) {
+    auto item = std::make_shared<CNVMeetingItem>(&r.hub);
+    if (r.code == 0 && item->ReadFromProto(meeting, true)) items.push_back(std::move(item));
+  }
+  if (r.isReadable && r.code == 0 && items.empty()) TellIssue(r, Sink::kUnreadable);
+  r.hub.sinks.Notify(&Sink::OnPreScheduleDone, r.id, r.code, items);
+}
+
+// Deletions.
+
+/// `name` is that of the parameter with the meeting's number.
+RequestPtr CreateDeleteRequest(HubCore& core, const char* path, const char* name,
+                               const DeleteMeetingParams_s& p) {
+  return ToWeb(core, kDelete, path)
+      .RefuseIf(p.meetingNumber == 0)
+      .Version()
+      .Param(name, p.meetingNumber)
+      .Param("meetingMasterEventId", p.meetingMasterEventId)
+      .HeaderIfSet("x-qm-client-src", p.clientSource)
+      .HeaderIfSet("QM-SRC", p.requestSource)
+      .Keep(p)
+      .Finish();
+}
+
+void TellDeleted(const ClassicReply& r) {
+  auto record = Kept<DeleteMeetingParams_s>(r.request);
+  int64_t number = 0, occurrence = 0;
+  if (r.message.meeting().has_meetingnumber()) {
+    number = record.meetingNumber = r.message.meeting().meetingnumber();
+    occurrence = record.occurrence;
+  }
+  if (r.isReadable && r.code == 0 && !r.message.has_meeting()) TellIssue(r, Sink::kRefused);
+  r.hub.sinks.Notify(&Sink::OnDeleteMeetingDone, r.id, r.code, number, record.originTag,
+                     occurrence);
+  r.hub.sinks.Notify(&Sink::OnDeleteMeetingRecordDone, r.id, r.code, record);
+}
+
+constexpr Conduct kLists{
+    .badStatus = Notice::After, .unreadable = Notice::Before, .isSentAgain = true};
+constexpr Conduct kEnds{.badStatus = Notice::After,
+                        .movedCode = kMoved,
+                        .unreadable = Notice::Before,
+                        .unreadableCode = 0,
+                        .isSentAgain = true};
+constexpr Conduct kSchedules{.badStatus = Notice::After,
+                             .movedCode = kMoved,
+                             .unreadable = Notice::Before,
+                             .unreadableCode = 5002,
+                             .isSentAgain = true,
+                             .replyFlag = 0,
+                             .flagFirst = true};
+constexpr Conduct kPrepares{.readsAnyStatus = true,
+                            .movedCode = kMoved,
+                            .unreadable = Notice::Before,
+                            .refused = Notice::Before,
+                            .isSentAgain = true,
+                            .replyFlag = 0,
+                            .flagFirst = true};
+constexpr Conduct kChanges{.readsAnyStatus = true,
+                           .movedCode = kMoved,
+                           .unreadable = Notice::Before,
+                           .unreadableCode = 0,
+                           .refused = Notice::Before,
+                           .isSentAgain = true};
+
+constexpr ClassicRow kCalls[] = {
+    {kList, "NVWS::RDFListMeeting", kLists, TellList<&Sink::OnListMeetingDone>},
+    {kListChannel, "NVWS::RDFListChannelMeeting", kLists,
+     TellList<&Sink::OnListChannelMeetingDone>},
+    {kSchedule, "NVWS::RDFScheduleMeeting", kSchedules, TellScheduled, &Response::has_meeting},
+    {kPreSchedule, "NVWS::RDFPreSchedule", kPrepares, TellPrepared},
+    {kEnd, "NVWS::RDFEndMeeting", kEnds, TellCode<&Sink::OnEndMeetingDone>},
+    {kDelete, "NVWS::RDFDeleteMeeting", kChanges, TellDeleted},
+};
+
+/// The body of a forbidden change says nothing about meetings.
+constexpr ClassicRow kEditCall{kEdit, "NVWS::RDFEditMeeting", kChanges, TellEdited,
+                               &Response::has_meeting};
+constexpr ClassicRow kForbiddenEditCall{kEdit, "NVWS::RDFEditMeeting", {}, TellEdited};
+
+}  // namespace
+
+Meetings::Meetings(HubCore& core) : m_core(core) {
+  AddCalls(core, kCalls);
+  core.completions.Add(kEdit, [&core](CHttpRequest& request, bool failed) {
+    constexpr int32_t kForbidden = 403;
+    const bool isForbidden = request.GetHttpStatus() == kForbidden;
+    Judge(core, isForbidden ? kForbiddenEditCall : kEditCall, request, failed);
+  });
+}
+
+bool Meetings::ListMeeting(int64_t startTime, int64_t endTime, Text& id, int32_t flag,
+                           int32_t listKind, const Text& tag, const Text& source) {
+  Draft draft = ToWeb(m_core, kList, "conf/list");
+  AddList(draft, {.listKind = listKind, .tag = tag}, flag)
+      .RefuseIf(startTime == kNoTime)
+      .Param("startTime", startTime)
+      .HeaderIfSet("QM-SRC", source);
+  if (startTime < endTime) draft.Param("endTime", endTime);
+  return Submit(m_core, draft.Finish(), id);
+}
+
+bool Meetings::ListChannelMeeting(int64_t startTime, Text& id, const Text& channelId,
+                                  int32_t channelType, const Text& userId, int32_t flag,
+                                  int32_t listKind, const Text& tag) {
+  Draft draft = ToWeb(m_core, kListChannel, "conf/cm");
+  AddList(draft, {.listKind = listKind, .tag = tag}, flag)
+      .Param("channelId", channelId)
+      .Param("channelType", channelType ? 1 : 0)
+      .Param("userId", userId);
+  if (startTime != kNoTime) draft.Param("startTime", startTime);
+  return Submit(m_core, draft.Finish(), id);
+}
+
+bool Meetings::ScheduleMeeting(quro_data::INVMeetingItem* item, const Text& timeZoneId, Text& id) {
+  if (!item) return false;
+  RequestPtr request = ToWeb(m_core, kSchedule, "conf/c", *item, timeZoneId).Finish();
+  if (request && !item->GetClientCapBit8()) HideCapability(*request);
+  return Submit(m_core, std::move(request), id);
+}
+
+bool Meetings::EditMeeting(quro_data::INVMeetingItem* item, const Text& timeZoneId, Text& id) {
+  constexpr int32_t kOneOfSeries = 1;
+  if (!item) return false;
+  Draft draft = ToWeb(m_core, kEdit, "conf/u", *item, timeZoneId);
+  const int64_t occurrence = item->GetOccurrence().meetingOccurrenceField1;
+  if (item->GetMeetingField20() == kRecurring && item->GetMeetingField173() == kOneOfSeries &&
+      occurrence) {
+    draft.Query("responseToSingleOccurrence", "true").Query("occurrence", occurrence);
+  }
+  return Submit(m_core, draft.Finish(), id);
+}
+
+bool Meetings::PreSchedule(uint32_t count, Text& id) {
+  return Submit(m_core,
+                ToWeb(m_core, kPreSchedule, "conf/pre").Version().ParamIfSet("cnt", count).Finish(),
+                id);
+}
+
+bool Meetings::EndMeeting(const Text& ids, Text& id) {
+  return Submit(
+      m_core, ToWeb(m_core, kEnd, "conf/end").Needs(ids).Version().Param("ids", ids).Finish(), id);
+}
+
+bool Meetings::DeleteMeeting(Text& id, const DeleteMeetingParams_s& params) {
+  RequestPtr request = CreateDeleteRequest(m_core, "conf/d", "id", params);
+  if (request && params.occurrence) {
+    request->AddParam("occurrence", std::to_string(params.occurrence));
+  }
+  if (request && params.requestSource == "OutlookPlugin") {
+    request->AddParam("op_v", m_core.context.m_opV);
+  }
+  return Submit(m_core, std::move(request), id);
+}
+
+bool Meetings::DeleteMeetingByNumber(Text& id, const DeleteMeetingParams_s& params) {
+  return Submit(m_core, CreateDeleteRequest(m_core, "conf/pd", "mn", params), id);
+}
+
+bool Meetings::IsUIDeleteMeetingReqPending(int64_t meetingNumber, int64_t occurrence) {
+  if (!meetingNumber || !m_core.client) return false;
+  const auto isMeant = [&](const DeleteMeetingParams_s& record) {
+    return record.meetingNumber == meetingNumber && record.occurrence == occurrence &&
+           (record.originTag.CompareNoCase("ImChannel") == 0 ||
+            record.originTag.CompareNoCase("UIDelete") == 0);
+  };
+  bool isPending = false;
+  m_core.client->VisitRunningRequests([&](CHttpRequest& request) {
+    isPending = request.m_type == kDelete && isMeant(Kept<DeleteMeetingParams_s>(request));
+    return isPending;
+  });
+  return isPending;
+}

@@ -1,0 +1,47 @@
+#include "areas/meeting/web_calls.h"
+
+#include <response.pb.h>
+
+#include <algorithm>
+
+#include "model/meeting_item.h"
+
+using namespace com::norvane::webapp::proto;
+
+namespace {
+
+/// What concerns running meetings goes where they are joined.
+constexpr int32_t kOfRunningMeetings[] = {103, 155, 159, 160, 167, 168, 512, 513, 514};
+constexpr int32_t kJoining = 6;
+
+int32_t KindOfServer(int32_t type) {
+  return std::ranges::find(kOfRunningMeetings, type) == std::end(kOfRunningMeetings) ? type
+                                                                                     : kJoining;
+}
+
+}  // namespace
+
+Draft ToWeb(HubCore& hub, int32_t type, std::string_view path) {
+  return Post(hub.context, hub.context.GetWebServerURL(KindOfServer(type)), path, type);
+}
+
+RequestPtr Sign(RequestPtr request, const IMKey& key) {
+  if (request) AddIMKeyHeaders(*request, {}, key);
+  return request;
+}
+
+MeetingItemPtr ReadItem(HubCore& hub, const MeetingProto& meeting) {
+  auto item = std::make_shared<CNVMeetingItem>(&hub);
+  item->ReadFromProto(meeting);
+  return item;
+}
+
+std::vector<MeetingItemPtr> ReadItems(HubCore& hub, const MeetingListProto& meetings) {
+  std::vector<MeetingItemPtr> items;
+  for (const MeetingProto& meeting : meetings.meetings()) items.push_back(ReadItem(hub, meeting));
+  return items;
+}
+
+void TellIssue(const ClassicReply& r, INVWebServiceSink::RequestIssue issue) {
+  r.hub.sinks.Notify(&INVWebServiceSink::OnRequestIssue, r.request.GetURL(), issue, r.code);
+}

@@ -1,0 +1,29 @@
+// How the calls of this area begin, and what their replies have in common.
+#pragma once
+
+#include <vector>
+
+#include "requests/classic_call.h"
+#include "requests/draft.h"
+#include "requests/shared_parts.h"
+#include "shared_models.h"
+
+namespace com::norvane::webapp::proto {
+class MeetingListProto;
+class MeetingProto;
+}  // namespace com::norvane::webapp::proto
+
+/// What the sinks hear of a redirect.
+constexpr int32_t kMoved = 112;
+
+/// To the server that is responsible for calls of that type.
+Draft ToWeb(HubCore& hub, int32_t type, std::string_view path);
+/// Proves that the request comes from a running meeting. Null stays null.
+RequestPtr Sign(RequestPtr request, const IMKey& key);
+
+MeetingItemPtr ReadItem(HubCore& hub, const com::norvane::webapp::proto::MeetingProto& meeting);
+std::vector<MeetingItemPtr> ReadItems(
+    HubCore& hub, const com::norvane::webapp::proto::MeetingListProto& meetings);
+
+/// For the few notices that depend on more than a row can say.
+void TellIssue(const ClassicReply& reply, INVWebServiceSink::RequestIssue issue);
