@@ -60,6 +60,7 @@ bool ShowAll(Tour tour) {
   isGood &= Show("marketplace", ShowMarketplace, tour);
   isGood &= Show("calendar", ShowCalendar, tour);
   isGood &= Show("chat", ShowChat, tour);
+  isGood &= Show("meetings", ShowMeetings, tour);
   isGood &= Show("model", ShowModel, tour);
   isGood &= Show("phone", ShowPhone, tour);
   isGood &= Show("requests", ShowRequests, tour);

@@ -27,6 +27,7 @@ void ShowDocuments(Tour& tour);
 void ShowMarketplace(Tour& tour);
 void ShowCalendar(Tour& tour);
 void ShowChat(Tour& tour);
+void ShowMeetings(Tour& tour);
 void ShowModel(Tour& tour);
 void ShowPhone(Tour& tour);
 void ShowRequests(Tour& tour);

@@ -1,10 +1,10 @@
 // Every call about meetings: what leaves, and what the host hears of the answer.
 #include <gmock/gmock.h>
+#include <polling.pb.h>
 #include <response.pb.h>
 
 #include <regex>
 
-#include "areas/meeting/meeting_api.h"
 #include "biz/meeting_time.h"
 #include "platform/capabilities.h"
 #include "platform/machine.h"
@@ -22,8 +22,8 @@ using com::norvane::webapp::proto::Response;
 using testing::ElementsAreArray;
 using Text = Welm::CStringT;
 
-template <class Message = Response>
-std::string Body(const std::function<void(Message&)>& fill) {
+template <class Message = Response, class Fill>
+std::string Body(Fill fill) {
   Message message;
   message.set_result(0);
   fill(message);
@@ -145,7 +145,7 @@ class MeetingCalls : public StartedHost {
   MeetingHost host;
   HubCore core;
   RequestClientSide side{core};
-  MeetingApi api{core};
+  MeetingFaces api{core};
 };
 
 TEST_F(MeetingCalls, ListScheduleChangeAndEndMeetings) {
@@ -313,10 +313,10 @@ TEST_F(MeetingCalls, AskAboutAMeetingAndThoseInIt) {
        "POST /conf/r [cv=6.1 (2)&id=i]",
        WithMeeting("a"),
        {"OnGetMeetingObjectDone(0, 'a', 10)"}},
-      {[&](Text& id) { return api.MeetingStatusCheck("i", id) && id == "i"; },
+      {[&](Text& id) { return api.MeetingStatusCheck("m-1", id) && id == "m-1"; },
        "POST /conf/sc [cv=6.1 (2)&deviceId=guid-1&id={id}]",
        WithMeeting("a"),
-       {"OnMeetingStatusCheckDone(0, i, i)"}},
+       {"OnMeetingStatusCheckDone(0, m-1, m-1)"}},
       {[&](Text& id) { return api.StartMeeting("i", id); },
        "POST /conf/s [cv=6.1 (2)&id=i]",
        WithMeeting("a"),

@@ -1,5 +1,6 @@
 // What hosts keep and pass on of meetings: launch parameters, past meetings and phone numbers.
 #include <gmock/gmock.h>
+#include <polling.pb.h>
 #include <response.pb.h>
 
 #include <random>

@@ -2,7 +2,6 @@
 #include <gmock/gmock.h>
 #include <response.pb.h>
 
-#include "areas/meeting/meeting_api.h"
 #include "tests/meeting/meeting_host.h"
 #include "tests/support/started_host.h"
 
@@ -47,7 +46,7 @@ struct JudgedReplies : StartedHost {
 
   MeetingHost host;
   HubCore core;
-  MeetingApi api{core};
+  MeetingFaces api{core};
 };
 
 TEST_F(JudgedReplies, TellCodesAndNoticesInTheirOrder) {

@@ -1,10 +1,23 @@
 // A host that writes down what it hears about meetings: the code first, then what came with it.
 #pragma once
 
-#include "meeting/poll_api.h"
+#include "areas/meeting/meeting_api.h"
 #include "model/meeting_item.h"
 #include "model/user_profile.h"
 #include "tests/support/recording_host.h"
+
+/// The area without the models' own faces, which the hub adds.
+struct MeetingFaces : MeetingApi {
+  using MeetingApi::MeetingApi;
+  std::unique_ptr<NV_webservice::INVUserProfile> CreateUserProfileFromBytes(
+      std::string_view) override {
+    return nullptr;
+  }
+  std::unique_ptr<quro_data::INVMeetingLayout> CreateMeetingLayoutFromBytes(
+      std::string_view) override {
+    return nullptr;
+  }
+};
 
 struct MeetingHost : RecordingHost, IQuroMeetingAppWebAPISink {
   using Secret = Welm::CSensitiveStringT;
@@ -23,6 +36,8 @@ struct MeetingHost : RecordingHost, IQuroMeetingAppWebAPISink {
   Text GetClientGUID() override { return "guid-1"; }
   Text GetDeviceId() override { return "m"; }
   void GetDeviceName(Text& name) override { name = "pc"; }
+
+  void NotifyLocalAddressChanged(const Text&, const Text&) override {}
 
   // Requests of all kinds. Redirects and failures are told for every request, and not repeated
   // here.
