@@ -12,7 +12,7 @@ QuarantineResult SetQuarantineAttribute(const CStringT& path) {
   struct stat file {};
   if (stat(path.c_str(), &file) != 0 || file.st_size == 0) return kNoFile;
   CStringT mark;
-  mark.Format("0083;%llx;Quro;", static_cast<unsigned long long>(Time::MM_Now().ToTimeT()));
+  mark.Format("0083;%llx;com.Quro.app;", static_cast<unsigned long long>(Time::MM_Now().ToTimeT()));
   return setxattr(path.c_str(), kName, mark.data(), mark.size(), 0) == 0 ? kMarked : kNotMarked;
 }
 

@@ -1,9 +1,8 @@
-#include <sys/xattr.h>
-
 #include "areas/file_service/service.h"
 #include "platform/files.h"
 #include "platform/numbers.h"
 #include "platform/perf.h"
+#include "platform/quarantine.h"
 #include "qNet/url_request_client.h"
 
 using Request = CQuroFileService::CHttpRequest;
@@ -91,7 +90,7 @@ Outcome OutcomeOfDownload(const Request& request, bool failed, Detail detail) {
   if (!request.IsDownloadComplete()) {
     return {request.GetCurlCode() == kWriteError ? kDiskFailed : int32_t(request.GetErrorCode())};
   }
-  SetQuarantineAttribute(request.GetDownloadFilePath());
+  Welm::SetQuarantineAttribute(request.GetDownloadFilePath());
   return {};
 }
 
@@ -248,12 +247,4 @@ void CQuroFileService::RequestDoneFor_MMGetPublicDownloadLink(CHttpRequest& requ
     }
   }
   m_sinks.Notify(&Sink::OnGetPublicDownloadLink, request.GetRequestID(), result, link);
-}
-
-void SetQuarantineAttribute(const Text& path) {
-  constexpr char kClient[] = "com.Quro.app";
-  Text mark;
-  mark.Format("0083;%llx;%s;", static_cast<unsigned long long>(Welm::Time::MM_Now().ToTimeT()),
-              kClient);
-  setxattr(path.c_str(), "user.com.apple.quarantine", mark.data(), mark.size(), 0);
 }

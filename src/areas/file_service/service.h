@@ -63,6 +63,3 @@ class CQuroFileService : public IQuroFileService {
   std::map<Text, std::shared_ptr<CFileServiceSinkDelegate>> m_buffers;  // by request
   std::map<Text, Text> m_deletes;  // files that are being deleted, by request
 };
-
-/// Writes down that the file came from elsewhere, as other programs do that load files.
-void SetQuarantineAttribute(const Welm::CStringT& path);
