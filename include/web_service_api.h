@@ -11,6 +11,7 @@
 #include "cert_item.h"
 #include "chat/chat_files_api.h"
 #include "chat/rich_message.h"
+#include "client/client_services.h"
 #include "client/log_api.h"
 #include "chat/chat_services.h"
 #include "crypto_util.h"
@@ -51,6 +52,7 @@ class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
                          public virtual INVWebServiceFileAPI,
                          public virtual INVWebServiceFiles,
                          public virtual INVWebServiceLogAPI,
+                         public virtual IClientServices,
                          public virtual IRichMessages,
                          public virtual INVProxyServiceAPI,
                          public virtual INVWebServiceRoomAPI,

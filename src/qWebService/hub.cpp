@@ -19,6 +19,7 @@ CNVWebService::CNVWebService()
     : AccountApi(static_cast<HubCore&>(*this)),
       ChatFiles(static_cast<HubCore&>(*this)),
       ClientLogs(static_cast<HubCore&>(*this)),
+      ClientServices(static_cast<HubCore&>(*this)),
       CloudDocuments(static_cast<HubCore&>(*this)),
       ChatServices(static_cast<HubCore&>(*this)),
       EncodingsApi(static_cast<HubCore&>(*this)),

@@ -6,6 +6,7 @@
 #include "areas/chat/file_storage.h"
 #include "areas/chat/files/chat_files.h"
 #include "areas/chat/rich_message.h"
+#include "areas/client/client_services.h"
 #include "areas/client/log_uploads.h"
 #include "areas/file_service/file_services.h"
 #include "areas/documents/service.h"
@@ -35,6 +36,7 @@ class CNVWebService : protected HubCore,
                       public AccountApi,
                       public ChatFiles,
                       public ClientLogs,
+                      public ClientServices,
                       public CloudDocuments,
                       public ChatServices,
                       public EncodingsApi,

@@ -31,7 +31,8 @@ struct ChatHost : RecordingHost {
     Note("OnUnshareFileDone", code, file);
   }
   void OnShareFilesDone(const Text&, int32_t code, const CMultiShareResponse* r) override {
-    Note("OnShareFilesDone", code, r ? r->sharedFileIds.at("f") : "none");
+    const bool isShared = r && r->sharedFileIds.contains("f");
+    Note("OnShareFilesDone", code, isShared ? r->sharedFileIds.at("f") : "none");
   }
   void OnUnshareFilesDone(const Text&, int32_t code, const std::vector<Text>& files) override {
     Note("OnUnshareFilesDone", code, files.size());
@@ -271,4 +272,8 @@ TEST_F(FilesOfChats, SearchesAreReadAtAnyStatus) {
 
   const auto copy = files.CloneFileContentResponse(host.found.results[0]);
   EXPECT_EQ(copy->results.at(0).fileId, "f");
+}
+
+TEST_F(FilesOfChats, NoReplyHurtsItsReader) {
+  GiveRandomReplies({88, 89, 90, 91, 92, 93, 94, 95, 412, 417, 418});
 }

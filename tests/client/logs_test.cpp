@@ -66,8 +66,10 @@ class Logs : public ServedHub<LogHost> {
   }
 
   void SetKey(const std::string& key) {
-    Welm::SetDeploymentForTesting(R"({"log_upload": {"crash_mailbox": "c@x"}, "log": {"public_key":
-        ")" + key + R"("}, "hosts": {"regional_log_files": "cn.example"}})");
+    Welm::SetDeploymentForTesting(
+        R"({"log_upload": {"crash_mailbox": "c@x"}, "log": {"public_key":
+        ")" +
+        key + R"("}, "hosts": {"regional_log_files": "cn.example"}})");
   }
   static std::string Unpack(const std::string& path) {
     std::string bytes;
@@ -279,4 +281,8 @@ TEST_F(Logs, CollectedRecordsAreTakenOnce) {
   EXPECT_EQ(records[0].text, "x");
   logs.TakePendingLogRecords(records);
   EXPECT_THAT(records, IsEmpty());
+}
+
+TEST_F(Logs, NoReplyHurtsItsReader) {
+  GiveRandomReplies({22, 25, 27, 29, 78});
 }

@@ -42,6 +42,19 @@ class ServedHub : public StartedHost {
     return host.TakeNotes();
   }
 
+  /// Has the replies of these types read as no server would write them.
+  void GiveRandomReplies(const std::vector<int32_t>& types) {
+    uint32_t random = 1;
+    const auto next = [&] { return random = random * 1664525 + 1013904223; };
+    for (int i = 0; i < 2000; ++i) {
+      NV_webservice::httprequest::HttpReply reply{.status = 200};
+      for (uint32_t length = next() >> 26; length; --length) reply.body += char(next() >> 24);
+      NV_webservice::httprequest::CHttpRequest request(types[i % types.size()], web.Url(), 1);
+      request.SetReply(reply);
+      EXPECT_TRUE(core.completions.Call(request, false)) << request.m_type;
+    }
+  }
+
   WebService web;
   Host host;
   HubCore core;
