@@ -8,6 +8,7 @@
 #pragma once
 
 #include <map>
+#include <memory>
 
 #include "core/identity.h"
 #include "core/kept_header.h"
@@ -37,6 +38,7 @@ class CNVWebServiceContext {
   using CHttpRequest = NV_webservice::httprequest::CHttpRequest;
   using HttpCookieItem = NV_webservice::httprequest::HttpCookieItem;
   using Cookies = std::map<Welm::CStringT, HttpCookieItem>;
+  using HostSet = NV_webservice::httprequest::HostSet;
 
   // Addresses.
 
@@ -64,6 +66,8 @@ class CNVWebServiceContext {
   /// Whether the URL leads to the product's own servers, over https. Nobody else may learn who
   /// asks.
   bool MayKnowUser(const Welm::CStringT& url);
+  /// The web server, and what servers have announced: hosts that may know the user, too.
+  std::shared_ptr<const HostSet> GetAnnouncedHosts();
 
   // What servers have announced: the primary record (0) and the one of meetings (1).
 
@@ -118,7 +122,7 @@ class CNVWebServiceContext {
   // Cookies that servers have set.
 
   void MergeCookies(const Cookies& cookies);
-  /// The product's own ones of a reply.
+  /// The product's own ones, if the reply comes from one of its servers.
   void TakeOverReplyCookies(const CHttpRequest& request);
   Welm::CStringT GetCookieString() const;
   /// Those that belong to the request's host and haven't expired.
@@ -161,6 +165,8 @@ class CNVWebServiceContext {
   Welm::CStringT m_webServer;  // empty until somebody asks
   Welm::CStringT m_pollingServer;
   ServerDomainInfo m_domains[2];
+  Welm::CStringT m_announced;  // the addresses of these hosts, one after the other
+  std::shared_ptr<const HostSet> m_announcedHosts;
   MonitorLogCollectorConfig m_lastMeetingOption;  // the last one that had an address
 
   ClientIdentity m_identity;
@@ -169,7 +175,12 @@ class CNVWebServiceContext {
   KeptHeader m_deviceIdHeader{"QM-DID"};
   SessionKeyCookie m_sessionKey;
   Welm::CStringT m_preSignature;  // empty until somebody asks
-  Cookies m_cookies;
+  struct StoredCookie {
+    HttpCookieItem cookie;
+    int64_t number;  // the higher, the newer
+  };
+  std::map<Welm::CStringT, StoredCookie> m_cookies;
+  int64_t m_lastCookie = 0;
   UserRecord_s m_user;
   Welm::CStringT m_featureInfo;
   int64_t m_featureInfoExpiry = -1;

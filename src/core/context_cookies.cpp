@@ -1,4 +1,6 @@
 // The cookies that servers have set.
+#include <algorithm>
+
 #include "core/context.h"
 #include "httprequest/url_parts.h"
 
@@ -24,11 +26,23 @@ Welm::CStringT FindOwnName(const Welm::CStringT& value) {
 
 }  // namespace
 
+/// Servers refuse requests whose headers are too long, so the oldest cookies make room.
 void CNVWebServiceContext::MergeCookies(const Cookies& cookies) {
-  for (const auto& [name, cookie] : cookies) m_cookies[name] = cookie;
+  constexpr size_t kMostBytes = 16'384;
+  for (const auto& [name, cookie] : cookies) m_cookies[name] = {cookie, ++m_lastCookie};
+
+  size_t bytes = 0;
+  for (const auto& [name, stored] : m_cookies) bytes += name.size() + stored.cookie.value.size();
+  while (bytes > kMostBytes) {
+    const auto oldest = std::ranges::min_element(
+        m_cookies, {}, [](const auto& each) { return each.second.number; });
+    bytes -= oldest->first.size() + oldest->second.cookie.value.size();
+    m_cookies.erase(oldest);
+  }
 }
 
 void CNVWebServiceContext::TakeOverReplyCookies(const CHttpRequest& request) {
+  if (!MayKnowUser(request.GetAnsweredURL())) return;  // nobody else may speak to the servers
   std::vector<Welm::CStringT> values;
   request.GetResponseHeaderValues("Set-Cookie", values);
   std::set<Welm::CStringT> names;
@@ -41,7 +55,7 @@ void CNVWebServiceContext::TakeOverReplyCookies(const CHttpRequest& request) {
 
 Welm::CStringT CNVWebServiceContext::GetCookieString() const {
   Welm::CStringT text;
-  for (const auto& [name, cookie] : m_cookies) text += name + "=" + cookie.value + ";";
+  for (const auto& [name, stored] : m_cookies) text += name + "=" + stored.cookie.value + ";";
   return text;
 }
 
@@ -50,7 +64,8 @@ void CNVWebServiceContext::AddStoredCookies(CHttpRequest& request) {
   Welm::CStringT scheme, host, path, query;
   NV_webservice::httprequest::SplitURL(request.GetURL(), scheme, host, path, query);
   const Welm::Time now = Welm::Time::MM_Now();
-  for (const auto& [name, cookie] : m_cookies) {
+  for (const auto& [name, stored] : m_cookies) {
+    const HttpCookieItem& cookie = stored.cookie;
     const bool hasExpired = cookie.expiry != Welm::Time() && cookie.expiry <= now;
     if (hasExpired || (!cookie.domain.empty() && !IsHostCovered(host, cookie.domain))) continue;
     request.AddCookie(name, cookie.value);

@@ -63,6 +63,7 @@ void AddClientVersionParam(CHttpRequest& request) {
 bool CNVWebServiceContext::AddCommonHeaders(CHttpRequest& request, const HeaderChoice& choice) {
   request.m_preparedAt = std::chrono::steady_clock::now();
   request.SetHeaderFlags(Pack(choice));
+  request.SetAnnouncedHosts(GetAnnouncedHosts());
   AddAcceptLanguageHeader(request, choice.language);
   AddLocaleHeader(request);
   return !choice.identity || AddClientIdentityHeaders(request, choice);
@@ -144,6 +145,7 @@ const Welm::CStringT& CNVWebServiceContext::GetRestrictedAccountId() {
 }
 
 void CNVWebServiceContext::AddSessionKeyCookie(CHttpRequest& request) {
+  request.SetAnnouncedHosts(GetAnnouncedHosts());
   m_sessionKey.AddTo(request, crypto::UrlEscape(GetClientGUID()));
 }
 

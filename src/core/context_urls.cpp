@@ -132,13 +132,6 @@ Welm::CStringT CNVWebServiceContext::GetDocsServerURL() {
   return Complete(ofMeetings.empty() ? m_domains[kPrimary].dasJoinDomain : ofMeetings);
 }
 
-bool CNVWebServiceContext::MayKnowUser(const Welm::CStringT& url) {
-  using namespace NV_webservice::httprequest;
-  const Welm::CStringT host = CertifiedHost(url);
-  if (host.empty() || !IsHttps(url)) return false;
-  return IsOwnDomainURL(url) || host == CertifiedHost(GetWebServerURL());
-}
-
 Welm::CStringT CNVWebServiceContext::GetLogFilesUrl() {
   using namespace NV_webservice::httprequest;
   if (!m_logFilesServer.empty()) return m_logFilesServer;

@@ -3,7 +3,6 @@
 #include "httprequest/curl_request.h"
 #include "httprequest/header_lines.h"
 #include "httprequest/http_request.h"
-#include "httprequest/own_domains.h"
 #include "httprequest/request_types.h"
 #include "httprequest/transfer_log.h"
 #include "httprequest/url_parts.h"
@@ -21,7 +20,8 @@ size_t CNVCUrlRequest::my_head_data_callback(char* data, size_t size, size_t cou
   auto* self = static_cast<CNVCUrlRequest*>(request);
   const size_t length = size * count;
   const std::string_view line = Trimmed({data, length});
-  if (StatusOf(line) && !self->BeginAnswer()) return 0;
+  const int32_t status = StatusOf(line);
+  if (status && !self->BeginAnswer(status)) return 0;
   if (!line.empty()) self->m_reply.headerLines.emplace_back(line);
   if (line.empty()) self->EndHeader();
   return length;
@@ -39,7 +39,10 @@ void CNVCUrlRequest::EndHeader() {
 }
 
 /// What came before belongs to a redirect, to the proxy or to an interim answer.
-bool CNVCUrlRequest::BeginAnswer() {
+bool CNVCUrlRequest::BeginAnswer(int32_t status) {
+  long ofServer = 0;  // and not of a proxy that has just opened a tunnel
+  curl_easy_getinfo(m_handle.get(), CURLINFO_RESPONSE_CODE, &ofServer);
+  if (status == ofServer) m_isAnswered = true;
   m_reply.headerLines.clear();
   m_headerOpen = true;
   return !m_body || m_body->Restart();
@@ -88,63 +91,43 @@ int CNVCUrlRequest::BeforeSending(void* request, char*, char*, int, int localPor
 }
 
 /// When a kept connection ends without an answer, libcurl sends the request again on another one.
-/// Of a meeting there would then be two, unless the server never received the first request. With
-/// HTTP/2 servers say so.
+/// Of a meeting there would then be two. One that the server has surely never received gets a
+/// transfer of its own instead, in which the next end can be judged just as well.
 bool CNVCUrlRequest::MayLeave(int localPort) {
-  long status = 0;
-  curl_easy_getinfo(m_handle.get(), CURLINFO_RESPONSE_CODE, &status);
-  const bool isRepeated = m_departures > 0 && status == 0;
-  // A peer that resets the connection doesn't tell any more what it has received. It does when only
-  // our farewell came too late.
-  const std::string_view error = m_errorText;
-  const bool endedProperly = error.empty() || error.starts_with("Send failure");
-  const bool neverArrived = m_leftByHttp2 || (endedProperly && EndedUnheard(m_leftFrom));
-  m_gotNothing = isRepeated && !MayBeRepeated() && !neverArrived;
+  m_gotNothing = m_departures > 0 && !m_isAnswered && !MayBeRepeated();
+  m_neverArrived = m_gotNothing && HasNeverArrived();
   if (m_gotNothing) return false;
+  NoteDeparture(localPort);
+  return true;
+}
+
+void CNVCUrlRequest::NoteDeparture(int localPort) {
+  // libcurl keeps only the first error of a transfer. What happened to others' connections, before
+  // this request left, must not take its place.
+  if (m_departures == 0) curl_easy_setopt(m_handle.get(), CURLOPT_ERRORBUFFER, m_errorText);
+  m_hadError = m_errorText[0] != 0;
   ++m_departures;
-  m_errorText[0] = 0;
   m_leftFrom = localPort;
   m_leftByHttp2 = qbtls::Curl::SpeaksHttp2(m_handle.get());
-  return true;
+  m_isAnswered = false;
+}
+
+/// Whether the connection's end tells that the server hasn't seen the request.
+bool CNVCUrlRequest::HasNeverArrived() const {
+  long status = 0;
+  curl_easy_getinfo(m_handle.get(), CURLINFO_RESPONSE_CODE, &status);
+  if (m_hadError || status != 0) return false;
+  const std::string_view error = m_errorText;
+  if (m_leftByHttp2) return error.empty();  // the server has said that it won't look at it
+  // A peer that resets the connection doesn't tell any more what it has received. It does when only
+  // our farewell came too late.
+  return (error.empty() || error.starts_with("Send failure")) && EndedUnheard(m_leftFrom);
 }
 
 /// Whether it does no harm when a server performs the request twice. The transfer library asks for
 /// parts of a file, and sends parts that replace each other.
 bool CNVCUrlRequest::MayBeRepeated() const {
   return m_handedOver || (m_info.method != kPost && m_info.method != kPatch);
-}
-
-/// Where a redirect has led the request; empty when there was none.
-Welm::CStringT CNVCUrlRequest::RedirectTarget() const {
-  long redirects = 0;
-  char* url = nullptr;
-  curl_easy_getinfo(m_handle.get(), CURLINFO_REDIRECT_COUNT, &redirects);
-  curl_easy_getinfo(m_handle.get(), CURLINFO_EFFECTIVE_URL, &url);
-  return redirects && url ? url : "";
-}
-
-/// Whether the server may learn who asks.
-static bool IsHome(const Welm::CStringT& url) {
-  return IsQuroServiceUrl(url) || IsOwnDomainURL(url);
-}
-
-/// A request whose logins follow redirects stays at home when it carries the client's identity.
-bool CNVCUrlRequest::MayFollowRedirect() {
-  const Welm::CStringT target = RedirectTarget();
-  if (target.empty()) return true;
-  const bool leavesHome = IsHome(m_info.url) && !IsHome(target);
-  const bool isReadable = IsHttps(m_info.url) && !IsHttps(target);
-  if ((leavesHome || isReadable) && m_info.policy.unrestrictedAuth && m_info.carriesIdentity) {
-    Welm::Log(Welm::LogLevel::Info, "[CNVCUrlRequest] redirect to another host refused. This:",
-              reinterpret_cast<uintptr_t>(this), " redirectUrl:", MaskURL(target));
-    return false;
-  }
-  // libcurl would show the keys of the session to every host that a redirect names, and on a way
-  // that isn't encrypted to everybody.
-  if (isReadable || leavesHome) {
-    curl_easy_setopt(m_handle.get(), CURLOPT_COOKIE, nullptr);
-  }
-  return true;
 }
 
 /// The first of a race that is ready to send wins; the others end without having sent anything.

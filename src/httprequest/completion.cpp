@@ -76,12 +76,16 @@ void CNVCUrlRequest::AfterEmitRequest(CURLcode result) {
   ++m_attempts;
   // To libcurl, a server that goes away between two header lines has sent an empty body.
   if (result == CURLE_OK && m_headerOpen && !m_handedOver) result = CURLE_PARTIAL_FILE;
-  if (m_gotNothing) result = CURLE_GOT_NOTHING;
+  // On a new connection, libcurl doesn't even try again.
+  const bool isUnanswered = m_departures > 0 && !m_isAnswered && !MayBeRepeated();
+  if (m_gotNothing || (isUnanswered && result == CURLE_RECV_ERROR)) result = CURLE_GOT_NOTHING;
+  if (m_endsWithRedirect) result = CURLE_OK;
   m_reply.curlCode = m_closeWished ? CURLE_OK : m_tls.ResultOf(result);
   if (!m_handle) return;
   CURL* handle = m_handle.get();
 
   m_reply.status = JudgeStatus();
+  m_reply.redirectedTo = RedirectTarget();
   m_reply.osError = int32_t(Info<long>(handle, CURLINFO_OS_ERRNO));
   m_reply.tlsVersion = m_tls.GetTLSVersion();
   if (m_reply.status == 200) ReadTimes();
@@ -101,7 +105,7 @@ void CNVCUrlRequest::AfterEmitRequest(CURLcode result) {
 }
 
 int32_t CNVCUrlRequest::JudgeStatus() const {
-  if (m_closeWished) return 0;
+  if (m_closeWished || m_gotNothing) return 0;
   const long status = Info<long>(m_handle.get(), CURLINFO_RESPONSE_CODE);
   // A file that came in parts ends with 206, or needed no request at all.
   const bool isWhole = m_handedOver && (status == 0 || status / 100 == 2);
@@ -118,7 +122,7 @@ int32_t CNVCUrlRequest::JudgeStatus() const {
 /// harm. libcurl leaves that to its caller.
 bool CNVCUrlRequest::LostItsConnection() const {
   if (m_reply.status != 0) return false;
-  if (FoundNoConnection()) return true;
+  if (m_neverArrived || FoundNoConnection()) return true;
   switch (m_reply.curlCode) {
     case CURLE_HTTP2:  // the server has said that it won't look at this request
       return true;

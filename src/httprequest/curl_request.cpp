@@ -86,7 +86,6 @@ void CNVCUrlRequest::SetFixedOptions() {
   // all other transfers wait with it.
   curl_easy_setopt(handle, CURLOPT_QUICK_EXIT, 1L);
   curl_easy_setopt(handle, CURLOPT_CLOSESOCKETFUNCTION, CloseSocket);
-  curl_easy_setopt(handle, CURLOPT_ERRORBUFFER, m_errorText);
   curl_easy_setopt(handle, CURLOPT_MAXREDIRS, 5L);
   curl_easy_setopt(handle, CURLOPT_POSTREDIR, long(CURL_REDIR_POST_ALL));
   curl_easy_setopt(handle, CURLOPT_PROTOCOLS_STR, "http,https");
@@ -162,8 +161,11 @@ bool CNVCUrlRequest::BeforeEmitRequest() {
   if (!isNew) ConfigureTLS();
   m_proxy.Apply(handle, m_info);
   m_departures = 0;
-  m_headerOpen = m_gotNothing = false;
+  m_isAnswered = m_gotNothing = m_neverArrived = m_endsWithRedirect = m_headerOpen = false;
+  m_errorText[0] = 0;
+  curl_easy_setopt(handle, CURLOPT_ERRORBUFFER, nullptr);
   m_reply.headerLines.clear();
+  m_reply.redirectedTo.clear();
 
   curl_easy_setopt(handle, CURLOPT_URL, m_info.url.c_str());
   curl_easy_setopt(handle, CURLOPT_VERBOSE, long(Welm::IsLogging(Welm::LogLevel::Info)));

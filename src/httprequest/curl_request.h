@@ -152,12 +152,15 @@ class CNVCUrlRequest {
   void SetLogins();
   void SetTimeouts(long seconds);
 
-  bool BeginAnswer();
+  bool BeginAnswer(int32_t status);
   void EndHeader();
   Welm::CStringT RedirectTarget() const;
   bool MayFollowRedirect();
+  void ForgetUser();
   bool MayGoOnInRace();
   bool MayLeave(int localPort);
+  void NoteDeparture(int localPort);
+  bool HasNeverArrived() const;
   bool MayBeRepeated() const;
 
   int32_t JudgeStatus() const;
@@ -193,12 +196,19 @@ class CNVCUrlRequest {
   bool m_atLibrary = false;
   bool m_handedOver = false;  // there, and it moves a file in parts: the body isn't the engine's
   bool m_callerWaits = false;
-  int m_departures = 0;        // in the current attempt, how often the request began to leave
-  int m_leftFrom = 0;          // the local port of its last connection
-  bool m_leftByHttp2 = false;  // the same connection's protocol
-  bool m_gotNothing = false;   // it may have arrived, and there was no answer
-  bool m_headerOpen = false;   // an answer has begun, and its header hasn't ended
-  char m_errorText[CURL_ERROR_SIZE] = {};
+
+  // Of the current attempt.
+  int m_departures = 0;             // how often the request began to leave
+  int m_leftFrom = 0;               // the local port of its last connection
+  bool m_leftByHttp2 = false;       // the same connection's protocol
+  bool m_leftUnreadable = false;    // the same connection was encrypted
+  bool m_isAnswered = false;        // since then
+  bool m_gotNothing = false;        // the connection ended without an answer
+  bool m_neverArrived = false;      // and surely without having taken the request along
+  bool m_endsWithRedirect = false;  // which the request must not follow
+  bool m_headerOpen = false;        // an answer has begun, and its header hasn't ended
+  bool m_hadError = false;          // before it left last: libcurl then keeps quiet about others
+  char m_errorText[CURL_ERROR_SIZE] = {};  // the first error since the request began to leave
 
   std::atomic<bool> m_closeWished = false;
   std::atomic<int32_t> m_closeReason = 0;

@@ -2,6 +2,8 @@
 
 #include <strings.h>
 
+#include <algorithm>
+
 #include "platform/numbers.h"
 
 namespace NV_webservice::httprequest {
@@ -20,6 +22,12 @@ int32_t StatusOf(std::string_view line) {
   int32_t status = 0;
   Welm::ReadNumber(rest.substr(0, rest.find(' ')), status);
   return status;
+}
+
+bool IsOneOf(std::string_view name, std::span<const std::string_view> names) {
+  return std::ranges::any_of(names, [&](std::string_view each) {
+    return name.size() == each.size() && strncasecmp(name.data(), each.data(), name.size()) == 0;
+  });
 }
 
 bool SplitHeader(std::string_view line, std::string_view& name, std::string_view& value) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -14,6 +15,9 @@ std::string_view Trimmed(std::string_view text);
 
 /// The code of "HTTP/1.1 200 OK"; 0 for any other line.
 int32_t StatusOf(std::string_view line);
+
+/// Whether the name is one of these, in any case.
+bool IsOneOf(std::string_view name, std::span<const std::string_view> names);
 
 /// "Name: value" into its parts, trimmed. False for a line without ":".
 bool SplitHeader(std::string_view line, std::string_view& name, std::string_view& value);

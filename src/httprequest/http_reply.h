@@ -19,6 +19,7 @@ struct HttpReply {
   int32_t status = 0;
   int32_t curlCode = 0;
   int32_t osError = 0;
+  Welm::CStringT redirectedTo;  // the URL that answered; empty when it is the request's own
 
   std::vector<Welm::CStringT> headerLines;  // without line ends
   std::string body;

@@ -183,6 +183,10 @@ class CHttpRequest {
   /// Nothing to do: no request waits for anything when it is closed.
   virtual void SetQuickExitOnClose() {}
   virtual void SetFollowLocation(int32_t on) { m_info.followLocation = on != 0; }
+  /// Beside the product's own domains, these may learn who asks when a redirect leads there.
+  virtual void SetAnnouncedHosts(std::shared_ptr<const HostSet> hosts) {
+    m_info.announcedHosts = std::move(hosts);
+  }
   virtual bool IsOwnServiceURL() const;
   virtual bool IsOwnServiceURLForTLS() const;
 
@@ -227,6 +231,10 @@ class CHttpRequest {
   // The reply, once the engine has handed the request back.
 
   virtual int32_t GetHttpStatus() const { return m_httpStatus; }
+  /// Where the reply has come from, after all redirects.
+  virtual const Welm::CStringT& GetAnsweredURL() const {
+    return m_reply.redirectedTo.empty() ? m_info.url : m_reply.redirectedTo;
+  }
   virtual const char* GetResponseData() const { return m_reply.body.c_str(); }
   virtual uint32_t GetResponseDataSize() const { return uint32_t(m_reply.body.size()); }
 

@@ -67,6 +67,12 @@ bool IsOwnDomainURL(const Welm::CStringT& url) {
       url, {"development", "government_development", "government", "production", "regional"});
 }
 
+bool MayKnowUser(const Welm::CStringT& url, const HostSet* announced) {
+  const Welm::CStringT host = CertifiedHost(url);
+  if (host.empty() || !IsHttps(url)) return false;
+  return IsOwnDomainURL(url) || (announced && announced->contains(host));
+}
+
 bool IsGovDomainURL(const Welm::CStringT& url) {
   return IsInLists(url, {"government"});
 }

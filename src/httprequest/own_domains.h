@@ -1,6 +1,8 @@
 // Which URLs lead to the product's own servers. The domains stand in the deployment file.
 #pragma once
 
+#include <set>
+
 #include "platform/text.h"
 
 namespace NV_webservice::httprequest {
@@ -15,6 +17,13 @@ bool IsURLInDomain(const Welm::CStringT& url, const Welm::CStringT& domain);
 
 /// Whether the host lies in any of the product's domains.
 bool IsOwnDomainURL(const Welm::CStringT& url);
+
+/// Hosts that belong to the product whatever their domain, such as a customer's own servers.
+using HostSet = std::set<Welm::CStringT>;
+
+/// Whether the URL leads to the product's own servers, over https. Nobody else may learn who asks.
+/// `announced` may be null.
+bool MayKnowUser(const Welm::CStringT& url, const HostSet* announced);
 
 bool IsGovDomainURL(const Welm::CStringT& url);
 bool IsGovDevDomainURL(const Welm::CStringT& url);

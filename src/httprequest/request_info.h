@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "httprequest/connection_policy.h"
+#include "httprequest/own_domains.h"
 #include "include/ssl_verify_info.h"
 #include "platform/text.h"
 
@@ -115,6 +116,7 @@ struct HttpRequestInfo {
   bool freshConnection = false;
   bool anyTLSVersion = false;
   bool followLocation = true;
+  std::shared_ptr<const HostSet> announcedHosts;  // that may know who asks, after a redirect
 
   // The reply
   ResponseOptions response;

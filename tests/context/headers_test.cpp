@@ -248,6 +248,47 @@ TEST_F(Headers, CarryAKeyThatOnlyTheServerCanOpen) {
   EXPECT_NE(send().first, first.first);
 }
 
+TEST_F(Headers, TakeCookiesOnlyFromServersThatMayKnowTheUser) {
+  ServerDomainInfo domains;
+  domains.fileImage = "files.customer.example";
+  m_context.SetWebServer("https://web.customer.example");
+  m_context.SetDomainRecord(1, domains);
+  m_context.m_accountUrls.dasDomain = "docs.customer.example";
+  const std::pair<const char*, bool> kServers[] = {
+      {"https://127.0.0.1/", true},
+      {"http://127.0.0.1/", false},
+      {"https://web.customer.example/", true},
+      {"https://files.customer.example/", true},
+      {"https://docs.customer.example/", true},
+      {"https://other.customer.example/", false},
+  };
+  for (const auto& [url, isKnown] : kServers) {
+    EXPECT_EQ(m_context.MayKnowUser(url), isKnown) << url;
+    CHttpRequest request(7, "https://127.0.0.1/", kPost);
+    request.EnableResponseHeaders();
+    NV_webservice::httprequest::HttpReply reply;
+    reply.redirectedTo = url;
+    reply.headerLines = {"Set-Cookie: qm_a=" + Welm::CStringT(url)};
+    request.SetReply(std::move(reply));
+    m_context.TakeOverReplyCookies(request);
+    const bool isTaken = m_context.GetCookieString() == "qm_a=" + Welm::CStringT(url) + ";";
+    EXPECT_EQ(isTaken, isKnown) << url;
+  }
+}
+
+TEST_F(Headers, KeepOnlySoManyCookiesThatServersAcceptThem) {
+  for (int i = 0; i < 300; ++i) {
+    HttpCookieItem cookie;
+    cookie.name = "qm_" + std::to_string(i % 290);
+    cookie.value = Welm::CStringT(1000, 'x');
+    m_context.MergeCookies({{cookie.name, cookie}});
+  }
+  const Welm::CStringT kept = m_context.GetCookieString();
+  EXPECT_LE(kept.size(), 16'384u);
+  for (const char* newest : {"qm_0=", "qm_9=", "qm_289="}) EXPECT_GE(kept.Find(newest), 0);
+  EXPECT_LT(kept.Find("qm_10="), 0) << "the oldest went first";
+}
+
 TEST_F(Headers, KeepCookiesWithTheirServer) {
   const auto cookie = [](const char* name, const char* value, const char* domain, time_t expiry) {
     HttpCookieItem item;

@@ -243,6 +243,68 @@ TEST(Transfer, IdentityStaysWithTheProductsServers) {
   Welm::SetDeploymentForTesting("{}");
 }
 
+TEST(Transfer, OnlyTheProductsServersLearnWhoAsksHoweverManyRedirectsLeadThere) {
+  // The first address is its builder's choice, whatever its domain.
+  Welm::SetDeploymentForTesting(R"({"domains": {"production": ["own.example"]}})");
+  WebService web;
+  const std::string port = std::to_string(web.Port());
+  const auto at = [&](const std::string& host, const std::string& path) {
+    return "https://" + host + ":" + port + path;
+  };
+  const auto leadTo = [&](const std::string& url) {
+    return ScriptedReply{.status = 307, .headers = {"Location: " + url}};
+  };
+  web.On("/near", leadTo(at("localhost", "/end")));
+  web.On("/far", leadTo(at("127.0.0.1", "/back")));
+  web.On("/back", leadTo(at("localhost", "/end")));
+  web.On("/end", ScriptedReply{});
+  Engine engine;
+  for (const char* path : {"/near", "/far"}) {
+    CHttpRequest request(7, at("web.example", path), kPost);
+    request.AddResolveEntry("web.example:" + port + ":127.0.0.1");
+    request.SetAnnouncedHosts(std::make_shared<HostSet>(HostSet{"localhost"}));
+    request.AddCookie("qak", "1");
+    request.AddHeader("QM-CID: 2", "QM-CID", "2");
+    request.AddHeader("X-Auth-Token: 3");
+    request.SetPostData("body", 4, 1, kJson);
+    ASSERT_TRUE(engine.Run(request));
+    EXPECT_EQ(request.GetHttpStatus(), 200);
+    EXPECT_EQ(request.GetAnsweredURL(), at("localhost", "/end"));
+    EXPECT_EQ(web.Requests("/end").back().body, "body") << "uploads need it";
+  }
+  const auto seen = [&](const ReceivedRequest& request) {
+    return request.Header("Cookie") + request.Header("QM-CID") + request.Header("X-Auth-Token");
+  };
+  EXPECT_EQ(seen(web.Requests("/end")[0]), "qak=1;23");
+  EXPECT_EQ(seen(web.Requests("/back")[0]), "");
+  EXPECT_EQ(seen(web.Requests("/end")[1]), "") << "on no later hop either";
+  EXPECT_EQ(web.Requests("/back")[0].Header("Content-Type"), "application/json;charset=UTF-8");
+  Welm::SetDeploymentForTesting("{}");
+}
+
+TEST(Transfer, OnlyAGetFollowsFromHttpsToHttpAndTellsNobodyWhoAsks) {
+  WebService web;
+  const std::string open = "http://127.0.0.1:" + std::to_string(web.Port()) + "/open";
+  web.On("/a", {.status = 307, .headers = {"Location: " + open}});
+  web.On("/open", ScriptedReply{});
+  Engine engine;
+  for (const int32_t method : {kPost, kPut, kGet}) {
+    CHttpRequest request(7, web.Url("/a"), method);
+    request.AddParam("password", "secret");
+    request.AddCookie("qak", "1");
+    request.AddBearerAuthorization("token");
+    ConnectionPolicy policy;
+    policy.unrestrictedAuth = 1;
+    request.SetConnectionPolicy(policy);
+    ASSERT_TRUE(engine.Run(request));
+    EXPECT_EQ(request.GetHttpStatus(), method == kGet ? 200 : 307);
+    EXPECT_EQ(request.GetCurlCode(), 0);
+  }
+  const auto received = web.Requests("/open");
+  ASSERT_EQ(received.size(), 1u);
+  EXPECT_EQ(received[0].Header("Cookie") + received[0].Header("Authorization"), "");
+}
+
 TEST(Transfer, CookiesFollowARedirectOnlyAmongTheProductsServers) {
   Welm::SetDeploymentForTesting(
       R"({"domains": {"service": ["web.example"], "regional": ["localhost"]}})");
@@ -423,6 +485,46 @@ TEST(Transfer, APostGoesOutAgainOnlyWhenTheServerNeverReceivedIt) {
     EXPECT_EQ(post.GetHttpStatus(), inTime ? 200 : 0) << scheme;
     EXPECT_EQ(post.GetCurlCode(), inTime ? 0 : 52) << scheme;
     EXPECT_EQ(posts, 1) << scheme << " " << end;
+  }
+}
+
+TEST(Transfer, APostArrivesOnceThoughOneKeptConnectionEndsAfterTheOther) {
+  for (const std::string scheme : {"http", "https"}) {
+    Spoiler spoiler;
+    std::atomic<int> posts = 0, gets = 0;
+    LoopbackServer server({}, [&](Stream& stream) {
+      RequestReader reader(stream);
+      ReceivedRequest received;
+      while (reader.Next(received)) {
+        if (received.method == "POST") {
+          ++posts;
+          return stream.Reset();
+        }
+        ++gets;
+        while (gets < 2) std::this_thread::yield();  // so that there are two connections
+        Send(stream, received, {});
+        if (stream.Number() != 1) continue;
+        // The first one, which libcurl chooses, ends before the request leaves.
+        while (!spoiler.leave) std::this_thread::yield();
+        stream.Close();
+        spoiler.left = true;
+        return;
+      }
+    });
+    const std::string url = scheme + "://127.0.0.1:" + std::to_string(server.Port());
+    Engine engine;
+    CHttpRequest first(7, url, kGet), second(7, url, kGet), post(7, url, kPost);
+    engine.runner->AddRequest(&first, 1);
+    engine.runner->AddRequest(&second, 1);
+    ASSERT_TRUE(engine.TickUntil([&] { return engine.finished.size() == 2; }));
+    ConnectionPolicy policy = ConnectionPolicy::ForBuilders();
+    policy.racePart = 1;
+    policy.raceSink = &spoiler;
+    post.SetConnectionPolicy(policy);
+    ASSERT_TRUE(engine.Run(post));
+    EXPECT_EQ(posts, 1) << scheme;
+    EXPECT_EQ(post.GetHttpStatus(), 0);
+    EXPECT_EQ(post.GetCurlCode(), 52);
   }
 }
 

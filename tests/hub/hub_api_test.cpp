@@ -203,6 +203,7 @@ TEST(HubCore, ReportsRequestsThatWentWrong) {
   HubCore core;
   ApiHost host;
   core.sinks.Add(&host);
+  core.context.SetWebServer("https://w.example");
   const struct {
     int32_t type, status;
     bool failed;
@@ -218,6 +219,7 @@ TEST(HubCore, ReportsRequestsThatWentWrong) {
     reply.status = c.status;
     const CStringT cookie = "set-cookie: qm_aid=" + std::to_string(c.status) + "; Path=/";
     reply.headerLines = {cookie, "Set-Cookie: other=2"};
+    reply.redirectedTo = "https://w.example";  // others set no cookies
     request.EnableResponseHeaders();
     request.SetReply(reply);
     core.OnHttpRequestFinished(request, c.failed);

@@ -1,0 +1,98 @@
+// Who may know the user beside the product's own domains. A customer's servers may have any.
+#include "core/context.h"
+#include "httprequest/url_parts.h"
+
+namespace {
+
+using Domains = ServerDomainInfo;
+using StandIns = ProxyDomainInfo_s;
+
+constexpr Welm::CStringT Domains::*kAnnounced[] = {
+    &Domains::xmpp,
+    &Domains::nos,
+    &Domains::nosSSL,
+    &Domains::file,
+    &Domains::xmppDesktop,
+    &Domains::xmppMobile,
+    &Domains::pollingService,
+    &Domains::qpAlert,
+    &Domains::fileImage,
+    &Domains::async,
+    &Domains::webDomain,
+    &Domains::logDomain,
+    &Domains::meetingDomain,
+    &Domains::monitorDomain,
+    &Domains::pbxWebDomain,
+    &Domains::ucsDomain,
+    &Domains::nwsDomain,
+    &Domains::integrationDomain,
+    &Domains::onQuroDomain,
+    &Domains::emailDomain,
+    &Domains::dasJoinDomain,
+    &Domains::collectionUrl,
+    &Domains::xmsDomain,
+    &Domains::pelkaIndexUrl,
+    &Domains::asyncImDomain,
+    &Domains::qdmDomain,
+    &Domains::xaigDomain,
+    &Domains::quroEventsTabUrl,
+    &Domains::openCalendarDomain,
+    &Domains::nlpDomain,
+    &Domains::qccDomain,
+    &Domains::xhtsDomain,
+    &Domains::udmsDomain,
+    &Domains::otherDomain1,
+    &Domains::otherDomain2,
+    &Domains::otherDomain3,
+};
+
+constexpr Welm::CStringT StandIns::*kStandIns[] = {
+    &StandIns::dasDomain,
+    &StandIns::microServiceEndpoint,
+    &StandIns::qpnsNotifyUrl,
+    &StandIns::giphy_server_domain,
+    &StandIns::xmpp,
+    &StandIns::file,
+    &StandIns::xmppDesktop,
+    &StandIns::xmppMobile,
+    &StandIns::fileImage,
+    &StandIns::async,
+    &StandIns::webDomain,
+    &StandIns::ucsDomain,
+    &StandIns::nwsDomain,
+    &StandIns::emailDomain,
+    &StandIns::openCalendarDomain,
+};
+
+/// The host of an address with or without a scheme.
+Welm::CStringT HostOf(const Welm::CStringT& address) {
+  const bool isUrl = address.find("://") != address.npos;
+  return NV_webservice::httprequest::CertifiedHost(isUrl ? address : "https://" + address);
+}
+
+}  // namespace
+
+/// Asked for each request, so the addresses are read only when one has changed.
+std::shared_ptr<const CNVWebServiceContext::HostSet> CNVWebServiceContext::GetAnnouncedHosts() {
+  Welm::CStringT addresses = GetWebServerURL() + " ";
+  const auto add = [&](const Welm::CStringT& address) {
+    if (!address.empty()) addresses.append(address).append(" ");
+  };
+  for (const Domains& record : m_domains) {
+    for (const auto domain : kAnnounced) add(record.*domain);
+  }
+  for (const auto domain : kStandIns) add(m_accountUrls.*domain);
+  if (m_announcedHosts && addresses == m_announced) return m_announcedHosts;
+
+  const auto hosts = std::make_shared<HostSet>();
+  Welm::CStringT address;
+  for (int next = 0; (next = addresses.Tokenize(' ', next, address));) {
+    if (!address.empty()) hosts->insert(HostOf(address));
+  }
+  m_announced = std::move(addresses);
+  return m_announcedHosts = hosts;
+}
+
+bool CNVWebServiceContext::MayKnowUser(const Welm::CStringT& url) {
+  return NV_webservice::httprequest::MayKnowUser(url, GetAnnouncedHosts().get());
+}

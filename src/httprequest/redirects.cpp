@@ -1,0 +1,73 @@
+// Where redirects may lead a request, and what it takes along.
+#include <utility>
+
+#include "httprequest/curl_request.h"
+#include "httprequest/header_lines.h"
+#include "httprequest/own_domains.h"
+#include "httprequest/transfer_log.h"
+#include "httprequest/url_parts.h"
+#include "platform/log.h"
+
+namespace NV_webservice::httprequest {
+namespace {
+
+/// They describe the body and the wanted reply. Any other header may tell who asks.
+constexpr std::string_view kForStrangers[] = {
+    "accept", "accept-encoding", "content-type",     "expect",
+    "range",  "quro-file-size",  "quro-file-sha256",
+};
+
+bool IsForStrangers(std::string_view line) {
+  return IsOneOf(line.substr(0, line.find_first_of(":;")), kForStrangers);
+}
+
+}  // namespace
+
+/// Empty when there was no redirect.
+Welm::CStringT CNVCUrlRequest::RedirectTarget() const {
+  long redirects = 0;
+  char* url = nullptr;
+  curl_easy_getinfo(m_handle.get(), CURLINFO_REDIRECT_COUNT, &redirects);
+  curl_easy_getinfo(m_handle.get(), CURLINFO_EFFECTIVE_URL, &url);
+  return redirects && url ? url : "";
+}
+
+bool CNVCUrlRequest::MayFollowRedirect() {
+  const Welm::CStringT target = RedirectTarget();
+  const bool isUnreadable = IsHttps(target.empty() ? m_info.url : target);
+  const bool becomesReadable = std::exchange(m_leftUnreadable, isUnreadable) && !isUnreadable;
+  if (target.empty()) return true;
+  if (becomesReadable && m_info.method != kGet) {
+    m_endsWithRedirect = true;
+    return false;
+  }
+  if (MayKnowUser(target, m_info.announcedHosts.get())) return true;
+  const bool isSameHost = CertifiedHost(target) == CertifiedHost(m_info.url);
+  if (isSameHost && !becomesReadable) return true;
+
+  // A request whose logins follow redirects stays at home when it carries the client's identity.
+  const bool leavesHome = IsQuroServiceUrl(m_info.url) && !IsQuroServiceUrl(target);
+  if (leavesHome && m_info.policy.unrestrictedAuth && m_info.carriesIdentity) {
+    Welm::Log(Welm::LogLevel::Info, "[CNVCUrlRequest] redirect to another host refused. This:",
+              reinterpret_cast<uintptr_t>(this), " redirectUrl:", MaskURL(target));
+    return false;
+  }
+  ForgetUser();
+  return true;
+}
+
+/// For the rest of the way, wherever it leads.
+void CNVCUrlRequest::ForgetUser() {
+  curl_slist* headers = nullptr;
+  for (const curl_slist* each = m_headers.get(); each; each = each->next) {
+    if (!IsForStrangers(each->data)) continue;
+    if (curl_slist* longer = curl_slist_append(headers, each->data)) headers = longer;
+  }
+  CURL* const handle = m_handle.get();
+  curl_easy_setopt(handle, CURLOPT_HTTPHEADER, headers);
+  m_headers.reset(headers);
+  curl_easy_setopt(handle, CURLOPT_COOKIE, nullptr);
+  curl_easy_setopt(handle, CURLOPT_UNRESTRICTED_AUTH, 0L);
+}
+
+}  // namespace NV_webservice::httprequest
