@@ -3,6 +3,8 @@
 #include <future>
 #include <system_error>
 
+#include "platform/log.h"
+
 namespace Welm {
 
 void MessageLoop::Post(std::function<void()> message) {
@@ -65,7 +67,11 @@ void Worker::Run() {
     m_jobs.pop_front();
     lock.unlock();
 
-    job.work();
+    try {
+      job.work();
+    } catch (const std::exception& error) {  // mostly out of memory: only this job suffers
+      Log(LogLevel::Error, "[Worker::Run] a job failed: ", error.what());
+    }
     if (job.done && job.loop) {
       job.loop->Post(std::move(job.done));
     } else if (job.done) {

@@ -1,10 +1,19 @@
 #include "httprequest/body_sink.h"
 
+#include <curl/curl.h>
+
 #include "httprequest/file_body.h"
 #include "httprequest/memory_body.h"
 #include "httprequest/request_info.h"
 
 namespace NV_webservice::httprequest {
+
+void DropBody(HttpReply& reply) {
+  constexpr int32_t kBrokenOff = -1;
+  std::string().swap(reply.body);
+  reply.status = kBrokenOff;
+  reply.curlCode = CURLE_WRITE_ERROR;
+}
 
 std::unique_ptr<BodySink> MakeBodySink(const HttpRequestInfo& info) {
   if (!info.downloadToFile) {

@@ -36,6 +36,9 @@ class BodySink {
   virtual void Finish(const BodyEnd& end, HttpReply& reply) = 0;
 };
 
+/// There is no room for what came: the request fails with libcurl's code 23.
+void DropBody(HttpReply& reply);
+
 /// The sink that the description asks for.
 std::unique_ptr<BodySink> MakeBodySink(const HttpRequestInfo& info);
 

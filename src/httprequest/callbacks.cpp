@@ -4,6 +4,7 @@
 #include "httprequest/header_lines.h"
 #include "httprequest/http_request.h"
 #include "httprequest/request_types.h"
+#include "httprequest/succeeds.h"
 #include "httprequest/transfer_log.h"
 #include "httprequest/url_parts.h"
 #include "platform/log.h"
@@ -13,18 +14,22 @@ namespace NV_webservice::httprequest {
 size_t CNVCUrlRequest::WriteToResponse(char* data, size_t size, size_t count, void* request) {
   auto* self = static_cast<CNVCUrlRequest*>(request);
   const size_t length = size * count;
-  return self->m_body->Write(data, length) ? length : 0;
+  return Succeeds([&] { return self->m_body->Write(data, length); }) ? length : 0;
 }
 
 size_t CNVCUrlRequest::my_head_data_callback(char* data, size_t size, size_t count, void* request) {
   auto* self = static_cast<CNVCUrlRequest*>(request);
   const size_t length = size * count;
   const std::string_view line = Trimmed({data, length});
+  return Succeeds([&] { return self->TakeHeaderLine(line); }) ? length : 0;
+}
+
+bool CNVCUrlRequest::TakeHeaderLine(std::string_view line) {
   const int32_t status = StatusOf(line);
-  if (status && !self->BeginAnswer(status)) return 0;
-  if (!line.empty()) self->m_reply.headerLines.emplace_back(line);
-  if (line.empty()) self->EndHeader();
-  return length;
+  if (status && !BeginAnswer(status)) return false;
+  if (!line.empty()) m_reply.headerLines.emplace_back(line);
+  if (line.empty()) EndHeader();
+  return true;
 }
 
 /// Some servers send a body where there can be none. libcurl leaves it on the connection, and the

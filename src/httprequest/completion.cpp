@@ -4,6 +4,7 @@
 #include "httprequest/curl_request.h"
 #include "httprequest/header_lines.h"
 #include "httprequest/http_request.h"
+#include "httprequest/succeeds.h"
 #include "httprequest/transfer_log.h"
 #include "httprequest/uploaded_logs.h"
 #include "httprequest/url_parts.h"
@@ -238,7 +239,13 @@ void CNVCUrlRequest::LogEnd() const {
   }
 }
 
-CNVCUrlRequest::Next CNVCUrlRequest::AfterAttempt() const {
+CNVCUrlRequest::Next CNVCUrlRequest::AfterAttempt() {
+  const Next next = ChooseNext();
+  m_waits = next == kAskForProxyLogin || next == kRequeue;
+  return next;
+}
+
+CNVCUrlRequest::Next CNVCUrlRequest::ChooseNext() const {
   if (m_closeWished || m_reply.status == 200 || ShouldStopRetry()) return kDeliver;
   if (FoundNoConnection()) return kRequeue;
   if (LostItsConnection()) return kRetryNow;
@@ -282,7 +289,10 @@ bool CNVCUrlRequest::IsSlowToFinish() const {
 void CNVCUrlRequest::Finish() {
   if (m_webSocket) m_webSocket->End();
   if (m_handedOver && m_info.downloadToFile) m_reply.downloadComplete = m_reply.status == 200;
-  if (!m_body) return;
+  if (m_body && !Succeeds([&] { return FinishBody(), true; })) DropBody(m_reply);
+}
+
+void CNVCUrlRequest::FinishBody() {
   m_body->Finish(DescribeEnd(), m_reply);
   if (Succeeded() && m_reply.body.find("SUCCESS;") != std::string::npos) {
     MarkUploadedLogs(m_info.uploadFiles);

@@ -4,6 +4,7 @@
 
 #include "httprequest/closed_sockets.h"
 #include "httprequest/http_request.h"
+#include "httprequest/succeeds.h"
 #include "httprequest/url_parts.h"
 #include "httprequest/user_agent.h"
 #include "platform/host_port.h"
@@ -138,7 +139,7 @@ bool CNVCUrlRequest::Perform() {
 }
 
 bool CNVCUrlRequest::OpenFiles() {
-  m_filesOpened = m_form.Open();
+  m_filesOpened = Succeeds([&] { return m_form.Open(); });
   if (!m_filesOpened) Fail(CURLE_READ_ERROR);
   return m_filesOpened;
 }
@@ -146,6 +147,7 @@ bool CNVCUrlRequest::OpenFiles() {
 ProxyChoice::Way CNVCUrlRequest::AddProxyInfo() {
   if (m_firstStream) m_proxy.Follow(m_firstStream->m_proxy);
   const ProxyChoice::Way way = m_proxy.Choose(m_info, m_proxies);
+  m_waits = way != ProxyChoice::kGo;
   if (way != ProxyChoice::kGo) return way;
   // The worker has had the files opened. The transfer library's thread may wait for them here;
   // without them its handle has no URL, and sends nothing.

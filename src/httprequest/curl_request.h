@@ -70,7 +70,7 @@ class CNVCUrlRequest {
     kAskForProxyLogin,
     kRequeue,  // later, when more is known about proxies
   };
-  Next AfterAttempt() const;
+  Next AfterAttempt();
 
   /// Finishes the body after the last attempt; on the file thread when `IsSlowToFinish`.
   bool IsSlowToFinish() const;
@@ -116,6 +116,10 @@ class CNVCUrlRequest {
 
   // Any thread.
 
+  /// For a route, for a login or for the user. Then the request doesn't age.
+  bool IsWaiting() const { return m_waits; }
+  void SetWaiting(bool waits) { m_waits = waits; }
+
   void Close(int32_t reason);
   bool IsCloseWished() const { return m_closeWished; }
   int32_t CloseReason() const { return m_closeReason; }
@@ -152,6 +156,7 @@ class CNVCUrlRequest {
   void SetLogins();
   void SetTimeouts(long seconds);
 
+  bool TakeHeaderLine(std::string_view line);
   bool BeginAnswer(int32_t status);
   void EndHeader();
   Welm::CStringT RedirectTarget() const;
@@ -163,11 +168,13 @@ class CNVCUrlRequest {
   bool HasNeverArrived() const;
   bool MayBeRepeated() const;
 
+  Next ChooseNext() const;
   int32_t JudgeStatus() const;
   bool LostItsConnection() const;
   bool FoundNoConnection() const;
   void ReadTimes();
   void JudgeProxy();
+  void FinishBody();
   void FillDiagnostics();
   void LogCertificate() const;
   void LogEnd() const;
@@ -210,6 +217,7 @@ class CNVCUrlRequest {
   bool m_hadError = false;          // before it left last: libcurl then keeps quiet about others
   char m_errorText[CURL_ERROR_SIZE] = {};  // the first error since the request began to leave
 
+  std::atomic<bool> m_waits = false;
   std::atomic<bool> m_closeWished = false;
   std::atomic<int32_t> m_closeReason = 0;
   std::atomic<bool> m_aborted = false;

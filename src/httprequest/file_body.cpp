@@ -65,7 +65,9 @@ void FileBody::Finish(const BodyEnd& end, HttpReply& reply) {
   reply.localPath = m_target;
   if (!m_begun) return;
   const bool written = Put(m_block);
-  if (!IsWhole(end, reply)) return Discard();
+  const bool foundNoRoom = !written || reply.curlCode == CURLE_WRITE_ERROR;
+  const bool isPartWanted = m_info.response.keepPartialFile && !foundNoRoom;
+  if (!IsWhole(end, reply)) return isPartWanted ? void() : Discard();
   if (!written || !End()) {
     reply.curlCode = CURLE_WRITE_ERROR;
     return Discard();
@@ -78,7 +80,6 @@ void FileBody::Finish(const BodyEnd& end, HttpReply& reply) {
 }
 
 void FileBody::Discard() {
-  if (m_info.response.keepPartialFile) return;
   if (Welm::welm_safe_path(m_name.Path())) Welm::Files().Remove(m_name.Path());
 }
 

@@ -30,7 +30,7 @@ class FileBody : public BodySink {
   Welm::CStringT m_target;
 
  private:
-  /// What came is of no use, unless the request wants partial files.
+  /// What came is of no use.
   void Discard();
 
   Welm::File m_file;

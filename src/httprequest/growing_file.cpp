@@ -82,7 +82,10 @@ GrowingName::~GrowingName() {
 
 bool PutInPlace(const std::string& grown, Welm::CStringT target, const HttpRequestInfo& info,
                 const BodyEnd& end, HttpReply& reply) {
-  if (info.response.gzip && end.contentEncoding == "gzip" && !GunzipFile(grown)) return false;
+  if (info.response.gzip && end.contentEncoding == "gzip" && !GunzipFile(grown)) {
+    Welm::Files().Remove(grown);  // it is damaged, or there is no room for it
+    return false;
+  }
   if (info.response.sha256) {
     std::string digest;
     if (crypto::Sha256File(grown, digest)) reply.downloadSha256 = crypto::ToHex(digest);

@@ -321,8 +321,7 @@ bool CHttpRequest::SetDelaySeconds(int32_t seconds) {
 }
 
 bool CHttpRequest::IsReadyToSend() const {
-  return !IsDelayed() && !m_info.policy.holdSend && !m_info.webSocket &&
-         !m_transfer->Proxy().IsWaiting();
+  return !IsDelayed() && !m_info.policy.holdSend && !m_info.webSocket && !m_transfer->IsWaiting();
 }
 
 void CHttpRequest::CloseConnection(int32_t reason) {

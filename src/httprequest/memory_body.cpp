@@ -9,6 +9,8 @@ namespace {
 constexpr uint64_t kStep = 4096;
 constexpr uint64_t kCap = 1'048'576;
 constexpr size_t kSlowToUnpack = 65'536;
+constexpr size_t kMostUnpacked = 67'108'864;
+constexpr size_t kMostOfAll = 268'435'456;  // when there is no cap
 
 bool IsPacked(const BodyEnd& end) {
   return end.succeeded && end.contentEncoding == "gzip";
@@ -27,7 +29,7 @@ bool MemoryBody::Restart() {
 bool MemoryBody::MayGrowTo(uint64_t total) {
   if (total <= m_capacity) return true;
   const bool first = m_capacity == 0;
-  if (!first && total > kCap && !m_noSizeLimit) {
+  if (m_noSizeLimit ? total > kMostOfAll : !first && total > kCap) {
     Welm::Log(Welm::LogLevel::Info,
               "CNVCUrlRequest::CNVResponse::CheckSize, response size is too huge, size = ", total);
     return false;
@@ -48,8 +50,12 @@ bool MemoryBody::IsSlowToFinish(const BodyEnd& end) const {
 
 void MemoryBody::Finish(const BodyEnd& end, HttpReply& reply) {
   reply.body = std::move(m_bytes);
+  if (!m_gzip || !IsPacked(end)) return;
+  const size_t most = m_noSizeLimit ? kMostOfAll : kMostUnpacked;
   std::string plain;
-  if (m_gzip && IsPacked(end) && crypto::Gunzip(reply.body, plain)) reply.body = std::move(plain);
+  const bool isWhole = crypto::Gunzip(reply.body, plain, most);
+  if (plain.size() > most) return DropBody(reply);
+  if (isWhole) reply.body = std::move(plain);
 }
 
 }  // namespace NV_webservice::httprequest

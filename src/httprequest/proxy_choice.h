@@ -48,7 +48,6 @@ class ProxyChoice {
   bool IsPromptNeeded() const { return !m_otherScheme; }
   bool IsConnectionFailed() const { return m_connectionFailed; }
   bool IsDetectionPending() const { return m_detectionPending; }
-  bool IsWaiting() const { return m_authNeeded || m_detectionPending || m_schemeTried; }
 
  private:
   bool SelectNextProxy();

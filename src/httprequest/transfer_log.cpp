@@ -1,7 +1,5 @@
 #include "httprequest/transfer_log.h"
 
-#include <strings.h>
-
 #include <algorithm>
 
 #include "httprequest/header_lines.h"
@@ -13,6 +11,7 @@ namespace {
 constexpr std::string_view kMask = "*****";
 constexpr size_t kLongestText = 4096;
 
+constexpr std::string_view kAddresses[] = {"location", ":path"};
 constexpr std::string_view kHarmlessHeaders[] = {
     "accept",
     "accept-encoding",
@@ -39,16 +38,12 @@ constexpr std::string_view kHarmlessHeaders[] = {
     ":status",
 };
 
-bool IsNamed(std::string_view name, std::string_view wanted) {
-  return name.size() == wanted.size() && strncasecmp(name.data(), wanted.data(), name.size()) == 0;
-}
-
 /// "GET /a?b=c HTTP/1.1", and answers' "HTTP/1.1 200 OK".
 void AddFirstLine(Welm::LogLine& log, std::string_view line) {
   const size_t start = line.find(' ');
   const size_t end = line.rfind(' ');
   if (line.starts_with("HTTP/") || start == end) {
-    log << line;
+    log << Quoted(line);
     return;
   }
   log << line.substr(0, start + 1) << MaskURL(line.substr(start + 1, end - start - 1))
@@ -65,12 +60,11 @@ void AddHeader(Welm::LogLine& log, std::string_view line) {
     return;
   }
   const std::string_view value = Trimmed(line.substr(colon + 1));
-  log << name << ": ";
-  if (IsNamed(name, "location") || IsNamed(name, ":path")) {
-    log << MaskURL(value);
-  } else if (std::ranges::any_of(kHarmlessHeaders,
-                                 [&](auto each) { return IsNamed(name, each); })) {
-    log << value;
+  log << Quoted(name) << ": ";
+  if (IsOneOf(name, kAddresses)) {
+    log << Quoted(MaskURL(value));
+  } else if (IsOneOf(name, kHarmlessHeaders)) {
+    log << Quoted(value);
   } else {
     log << kMask;
   }
@@ -93,12 +87,20 @@ void AddHeaders(Welm::LogLine& log, std::string_view block, bool beginsWithReque
   }
 }
 
+/// ";jsessionid=…", each up to the next segment.
+void MaskPathParameters(Welm::CStringT& url) {
+  for (size_t start = 0; (start = url.find(';', start)) != url.npos;) {
+    ++start;
+    url.replace(start, std::min(url.find('/', start), url.size()) - start, kMask);
+  }
+}
+
 /// libcurl's remarks quote URLs, user names and, in brackets, headers. Any of them may hold quotes
 /// or brackets itself, so it ends with the last one. What follows brackets can be a URL that isn't
 /// quoted.
 void AddRemark(Welm::LogLine& log, std::string_view text) {
   const size_t open = std::min(text.find_first_of("'\"["), text.size());
-  log << text.substr(0, open);
+  log << Quoted(text.substr(0, open));
   if (open == text.size()) return;
 
   const bool isHeader = text[open] == '[';
@@ -129,11 +131,20 @@ void MaskEmailInURL(Welm::CStringT& url) {
   }
 }
 
+Welm::CStringT Quoted(std::string_view text) {
+  constexpr size_t kLongest = 100;
+  Welm::CStringT quoted = text.substr(0, kLongest);
+  const auto controls = [](unsigned char c) { return c < ' ' || c == 0x7F; };
+  std::ranges::replace_if(quoted, controls, '?');
+  return text.size() > kLongest ? quoted + "..." : quoted;
+}
+
 Welm::CStringT MaskURL(std::string_view url) {
   url = url.substr(0, url.find('#'));
   const size_t question = std::min(url.find('?'), url.size());
   Welm::CStringT masked = url.substr(0, question);
   MaskEmailInURL(masked);
+  MaskPathParameters(masked);
 
   std::string_view query = url.substr(question);  // with its "?"
   while (!query.empty()) {

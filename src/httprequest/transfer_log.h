@@ -13,8 +13,11 @@ namespace NV_webservice::httprequest {
 /// Replaces each path segment that holds an e-mail address.
 void MaskEmailInURL(Welm::CStringT& url);
 
-/// The URL with the names of its parameters, without their values.
+/// The URL with the names of its parameters, without their values and without those of its path.
 Welm::CStringT MaskURL(std::string_view url);
+
+/// What somebody else has worded: at most 100 characters of it, and none that controls a terminal.
+Welm::CStringT Quoted(std::string_view text);
 
 /// One message of libcurl's trace.
 void LogTransfer(const void* request, curl_infotype kind, std::string_view text);

@@ -2,8 +2,11 @@
 
 #include <sys/socket.h>
 
+#include <algorithm>
+
 #include "crypto/encodings.h"
 #include "httprequest/header_lines.h"
+#include "httprequest/transfer_log.h"
 #include "httprequest/url_parser.h"
 #include "httprequest/url_parts.h"
 #include "platform/guid.h"
@@ -15,6 +18,7 @@ namespace {
 
 constexpr size_t kBlock = 16'384;
 constexpr size_t kMostAtOnce = 1'048'576;  // then other transfers have their turn
+constexpr size_t kLongestHandshake = 65'536;
 constexpr int32_t kSwitchingProtocols = 101;
 
 /// Servers recognise a client by its key, so it is the same for all connections.
@@ -111,20 +115,24 @@ void WebSocketTransport::OnBytes(CURL* handle, std::string bytes) {
   if (m_connected) {
     m_events.Post({Event::kReceived, std::move(bytes)});
   } else {
-    m_handshake += bytes;
-    ReadHandshake(handle);
+    ReadHandshake(handle, bytes);
   }
 }
 
-void WebSocketTransport::ReadHandshake(CURL* handle) {
+void WebSocketTransport::ReadHandshake(CURL* handle, std::string_view bytes) {
   constexpr std::string_view kEnd = "\r\n\r\n";
-  const size_t end = m_handshake.find(kEnd);
+  const size_t searched = m_handshake.size() - std::min(m_handshake.size(), kEnd.size() - 1);
+  m_handshake += bytes;
+  const size_t end = m_handshake.find(kEnd, searched);
+  if (std::min(end, m_handshake.size()) > kLongestHandshake) {
+    return Close(handle, CURLE_WEIRD_SERVER_REPLY);
+  }
   if (end == m_handshake.npos) return;
   std::string rest = m_handshake.substr(end + kEnd.size());
   const std::string statusLine = m_handshake.substr(0, m_handshake.find("\r\n"));
   m_handshake.clear();
 
-  Welm::Log(Welm::LogLevel::Info, "[WebSocket_ParseHeadResponse] ", statusLine);
+  Welm::Log(Welm::LogLevel::Info, "[WebSocket_ParseHeadResponse] ", Quoted(statusLine));
   if (!statusLine.starts_with("HTTP/1.1")) return;  // the channel stops waiting by itself
   const int32_t status = StatusOf(statusLine);
   if (status != kSwitchingProtocols) return Close(handle, status);

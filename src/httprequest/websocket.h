@@ -55,7 +55,7 @@ class WebSocketTransport final : public IWebSocketDataSender {
 
   void Receive(CURL* handle);
   void OnBytes(CURL* handle, std::string bytes);
-  void ReadHandshake(CURL* handle);
+  void ReadHandshake(CURL* handle, std::string_view bytes);
   void Send(CURL* handle);
   bool TakeMessages();
   void Close(CURL* handle, int32_t error);

@@ -141,8 +141,12 @@ void CNVHttpRequestThread::ServiceWebSockets() {
 }
 
 void CNVHttpRequestThread::TakeNewRequests() {
-  for (CHttpRequest* request : m_new.TakeAll()) m_taken.push_back(request);
-  if (m_taken.empty() || !MayStart()) return;
+  const bool mayStart = MayStart();
+  for (CHttpRequest* request : m_new.TakeAll()) {
+    request->Transfer().SetWaiting(!mayStart);
+    m_taken.push_back(request);
+  }
+  if (m_taken.empty() || !mayStart) return;
   for (CHttpRequest* request : std::exchange(m_taken, {})) Begin(request);
 }
 

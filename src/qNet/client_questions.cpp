@@ -8,6 +8,8 @@
 
 namespace qNet {
 
+using NV_webservice::httprequest::Quoted;
+
 constexpr int32_t kRefusedByUser = 68;
 constexpr int kCertificateLog = 1008;
 
@@ -36,10 +38,11 @@ bool UrlRequestClient::AskAboutCertificate(const CHttpRequest& request) {
                 "[qWebService/qNet/qUrlRequestClient::RequestHandledSwitch] ",
                 " %VTLS% failed, url:", NV_webservice::httprequest::MaskURL(question.url),
                 ";this:", request.GetCurlRequestKey(), ";req:", question.requestId,
-                ";Issuer:", item.issuer, ";IssuerOrg:", item.issuerOrgName,
-                ";IssuedTo:", item.subject, ";SN:", item.serialNumber, ";CAFP:", item.caFingerPrint,
-                ";FP:", item.fingerPrint, ";Host:", item.requestHost, ";IssuedOn:", item.validStart,
-                ";ExpiresOn:", item.validExpiry, ";ErrCode:", item.error);
+                ";Issuer:", Quoted(item.issuer), ";IssuerOrg:", Quoted(item.issuerOrgName),
+                ";IssuedTo:", Quoted(item.subject), ";SN:", item.serialNumber,
+                ";CAFP:", item.caFingerPrint, ";FP:", item.fingerPrint, ";Host:", item.requestHost,
+                ";IssuedOn:", item.validStart, ";ExpiresOn:", item.validExpiry,
+                ";ErrCode:", item.error);
   if (!item.IsConfirmable()) {
     Welm::Log(Welm::LogLevel::Info,
               "[UrlRequestClient::RequestHandledSwitch] Cert verified failed, do not popup the "
@@ -93,7 +96,7 @@ void UrlRequestClient::UserInputUsernamePasswordForProxy(const Welm::CStringT& h
   Welm::Log(Welm::LogLevel::Info,
             "[UrlRequestClient::UserInputUsernamePasswordForProxy] "
             "UserInputUsernamePasswordForProxy; [",
-            host, ":", port, "];cancel:", cancel, ";User:", user);
+            host, ":", port, "];cancel:", cancel, ";User:", user.empty() ? "none" : "given");
   if (!cancel) {
     m_proxies->StoreProxyCredentials(
         {NV_webservice::httprequest::kHttpProxy, host, port, user, password});

@@ -204,10 +204,37 @@ TEST_F(Download, ThatFindsNoRoomIsNoSuccess) {
   BadDisk disk(folder.Path());
   disk.mostAtOnce = 0;
   CHttpRequest request(96, web.Url("/a"), target, 0);
+  request.EnableGzip({.keepPartialFile = 1});
   ASSERT_TRUE(engine.Run(request));
   EXPECT_EQ(request.GetErrorCode(), 100023200);
   EXPECT_FALSE(request.IsDownloadComplete());
   EXPECT_EQ(FileText(target), "old");
+  EXPECT_THAT(Names(), ElementsAre("report.pdf"));
+}
+
+/// Has room for so many bytes, whatever is removed later.
+struct SmallDisk : BadDisk {
+  using BadDisk::BadDisk;
+  ssize_t Write(int fd, const char* bytes, size_t length) override {
+    if (length > room) return errno = ENOSPC, -1;
+    room -= length;
+    return BadDisk::Write(fd, bytes, length);
+  }
+  std::atomic<size_t> room = 1'000'000;
+};
+
+TEST_F(Download, ThatFindsNoRoomUnpackedLeavesNothing) {
+  WebService web;
+  std::string packed;
+  crypto::Gzip(std::string(3'000'000, 'a'), packed);
+  web.On("/a", {.headers = {"Content-Encoding: gzip"}, .body = packed});
+  const SmallDisk disk(folder.Path());
+  CHttpRequest request(96, web.Url("/a"), target, 0);
+  request.EnableGzip({.gzip = 1});
+  ASSERT_TRUE(engine.Run(request));
+  EXPECT_EQ(request.GetCurlCode(), 23);
+  EXPECT_FALSE(request.IsDownloadComplete());
+  EXPECT_THAT(Names(), testing::IsEmpty());
 }
 
 /// A file that travels under this key.

@@ -158,10 +158,9 @@ TEST_F(ProxyTest, ARefusedLoginWaitsForTheUser) {
   engine.runner->AddRequest(&request, 1);
   engine.runner->AddRequest(&other, 1);
   const auto waits = [](const CHttpRequest& each) {
-    return each.IsProxyAuthNeeded() && each.IsProxyAuthPromptNeeded();
+    return each.IsProxyAuthNeeded() && each.IsProxyAuthPromptNeeded() && !each.IsReadyToSend();
   };
   ASSERT_TRUE(engine.TickUntil([&] { return provider.prompts && waits(request) && waits(other); }));
-  EXPECT_FALSE(request.IsReadyToSend());
 
   provider.Store("right");
   engine.runner->OnProxyCredentialInput(0);

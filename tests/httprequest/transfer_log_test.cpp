@@ -26,6 +26,8 @@ TEST(TransferLog, EmailAddressesInPathsAreMasked) {
 TEST(TransferLog, ParametersKeepTheirNamesOnly) {
   EXPECT_EQ(MaskURL("https://h/a?token=SECRET&b=SECRET#SECRET"), "https://h/a?token=*****&b=*****");
   EXPECT_EQ(MaskURL("https://h/a?SECRET"), "https://h/a?*****");
+  EXPECT_EQ(MaskURL("https://h/a;jsessionid=SECRET/b;SECRET?c=SECRET"),
+            "https://h/a;*****/b;*****?c=*****");
 }
 
 TEST(TransferLog, NoSecretGetsThroughTheTrace) {
@@ -51,6 +53,17 @@ TEST(TransferLog, NoSecretGetsThroughTheTrace) {
   EXPECT_EQ(log.find("SECRET"), log.npos) << log;
   EXPECT_NE(log.find("POST /a?t=***** HTTP/1.1 | Host: h | authorization: *****"), log.npos) << log;
   EXPECT_NE(log.find("DATA_OUT, bytes: 6"), log.npos);
+}
+
+TEST(TransferLog, ServersCanNotFloodItNorControlATerminal) {
+  Welm::ResetLog();
+  const std::string endless(1000, 'x');
+  LogTransfer(nullptr, CURLINFO_HEADER_IN, "HTTP/1.1 200 \x1B[2J" + endless + "\r\n");
+  LogTransfer(nullptr, CURLINFO_HEADER_IN, "Content-Type: \x1B[2J" + endless + "\r\n");
+  const std::string log = Welm::DumpLog();
+  EXPECT_EQ(log.find('\x1B'), log.npos) << log;
+  EXPECT_EQ(log.find(std::string(100, 'x')), log.npos) << log;
+  EXPECT_NE(log.find("HTTP/1.1 200 ?[2Jxxx"), log.npos) << log;
 }
 
 }  // namespace

@@ -185,6 +185,26 @@ TEST(Transfer, PackedRepliesAreUnpacked) {
   EXPECT_EQ(web.Requests()[0].Header("Accept-Encoding"), "gzip");
 }
 
+TEST(Transfer, APackedReplyThatGrowsWithoutEndFailsAlone) {
+  WebService web;
+  const struct {
+    int32_t type;
+    size_t megabytes;
+    int32_t curlCode;
+  } cases[] = {{7, 63, 0}, {7, 65, 23}, {604, 65, 0}, {604, 257, 23}};
+  for (const auto& [type, megabytes, curlCode] : cases) {
+    const size_t size = megabytes << 20;
+    web.On("/a", {.headers = {"Content-Encoding: gzip"}, .body = Gzip(std::string(size, 'a'))});
+    Engine engine;
+    CHttpRequest request(type, web.Url("/a"), kGet);
+    request.EnableGzip({.gzip = 1});
+    ASSERT_TRUE(engine.Run(request));
+    EXPECT_EQ(request.GetCurlCode(), curlCode) << megabytes;
+    EXPECT_EQ(request.GetHttpStatus(), curlCode ? -1 : 200);
+    EXPECT_EQ(request.GetResponseDataSize(), curlCode ? 0 : size);
+  }
+}
+
 TEST(Transfer, OnlyTheLastAnswerOfARedirectCounts) {
   WebService web;
   web.On("/a", {.status = 302, .headers = {"Location: /b", "X-Old: 1"}, .body = "moved"});

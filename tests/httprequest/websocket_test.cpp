@@ -161,6 +161,19 @@ TEST_F(WebSocket, TakesAnAnswerInPiecesAndWhatFollowsIt) {
   Close();
 }
 
+TEST_F(WebSocket, EndsAHandshakeThatDoesNotEnd) {
+  LoopbackServer server({}, [&](Stream& stream) {
+    ReceivedRequest received;
+    RequestReader(stream).Next(received);
+    stream.Write("HTTP/1.1 101 Switching Protocols\r\n");
+    while (stream.Write("X-Endless: " + std::string(10'000, 'x') + "\r\n")) continue;
+  });
+  request.SetURL("https://127.0.0.1:" + std::to_string(server.Port()) + "/");
+  EXPECT_FALSE(Connect());
+  EXPECT_THAT(channel.errors, ElementsAre(8));
+  Close();
+}
+
 TEST_F(WebSocket, ReportsARefusedHandshakeAndABrokenConnection) {
   web.On("/ws", {.status = 403});
   EXPECT_FALSE(Connect());

@@ -8,6 +8,7 @@
 #include "include/downloading_progress.h"
 #include "platform/deployment.h"
 #include "tests/qnet/client_fixture.h"
+#include "tests/support/scripted_proxy.h"
 #include "tests/support/web_service.h"
 
 namespace {
@@ -272,6 +273,35 @@ TEST(RequestClient, LooksForProxiesAgainWhenNobodyCanBeReached) {
     ++done;
     ASSERT_TRUE(fixture.TickUntil([&] { return fixture.hub.done.size() == size_t(done); }));
     EXPECT_EQ(proxies.expired, expired) << url;
+  }
+}
+
+TEST(RequestClient, GivesUpOnASilentServerHoweverTheRequestFoundItsWay) {
+  struct Proxies : qNetProxyManager {
+    explicit Proxies(int port) : port(port) {}
+    ProxyRoute GetRoute(const Welm::CStringT&, std::vector<ProxyInfo>& proxies) override {
+      if (!port) return NV_webservice::httprequest::kDetectionRunning;
+      proxies = {{kHttpProxy, "127.0.0.1", port, "ann", "right"}};
+      return NV_webservice::httprequest::kProxiesFound;
+    }
+    const int port;
+  };
+  ScriptedProxy proxy({.login = "ann:right", .challenges = {"Negotiate", "Basic realm=\"p\""}});
+  for (const int port : {0, proxy.Port()}) {
+    WebService web;
+    web.On("/a", {.silent = true});
+    ClientFixture fixture(std::make_unique<Proxies>(port));
+    fixture.hub.limit = 30;
+    fixture.client.SubmitRequest(Request(web.Url("/a")));
+    ASSERT_TRUE(fixture.TickUntil([&] { return !web.Requests().empty(); }));
+    for (int second = 0; second < 29; ++second) {
+      fixture.Pass(1);
+      fixture.Tick();
+    }
+    EXPECT_THAT(fixture.hub.done, IsEmpty()) << port;
+    fixture.Pass(2);
+    fixture.Tick(2);
+    EXPECT_THAT(fixture.hub.done, SizeIs(1)) << port;
   }
 }
 

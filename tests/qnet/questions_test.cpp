@@ -125,9 +125,11 @@ struct Logins : qNetProxyManager {
 TEST(ProxyLogins, AreStoredUnlessCancelledAndSavedWhenAsked) {
   ClientFixture fixture(std::make_unique<Logins>());
   const auto& log = static_cast<Logins&>(fixture.client.GetProxyManager()).log;
-  fixture.host.UserInputUsernamePasswordForProxy("p", 1, "u", "pw", 1, 1);
-  fixture.host.UserInputUsernamePasswordForProxy("p", 1, "u", "pw", 0, 0);
-  EXPECT_THAT(log, ElementsAre("saved", "p u pw"));
+  Welm::ResetLog();
+  fixture.host.UserInputUsernamePasswordForProxy("p", 1, "ann", "pw", 1, 1);
+  fixture.host.UserInputUsernamePasswordForProxy("p", 1, "ann", "pw", 0, 0);
+  EXPECT_THAT(log, ElementsAre("saved", "p ann pw"));
+  EXPECT_THAT(Welm::DumpLog(), testing::Not(testing::HasSubstr("ann")));
 }
 
 }  // namespace

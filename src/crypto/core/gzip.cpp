@@ -9,12 +9,14 @@ namespace {
 
 constexpr int kGzipFormat = MAX_WBITS + 16;
 
-/// Runs deflate or inflate over all bytes; what they return last is the result.
+/// Runs deflate or inflate over all bytes, or until there are more than `most`; what they return
+/// last is the result.
 template <class Step>
-int Run(z_stream& stream, std::string_view in, std::string& out, Step step) {
+int Run(z_stream& stream, std::string_view in, std::string& out, Step step,
+        size_t most = SIZE_MAX) {
   constexpr size_t kPiece = 64 * 1024;
   int result = Z_OK;
-  while (result == Z_OK) {
+  while (result == Z_OK && out.size() <= most) {
     if (stream.avail_in == 0 && !in.empty()) {
       const std::string_view piece = in.substr(0, INT_MAX);
       stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(piece.data()));
@@ -50,14 +52,14 @@ bool Gzip(std::string_view bytes, std::string& compressed) {
   return result == Z_STREAM_END;
 }
 
-bool Gunzip(std::string_view compressed, std::string& bytes) {
+bool Gunzip(std::string_view compressed, std::string& bytes, size_t most) {
   z_stream stream{};
   if (inflateInit2(&stream, kGzipFormat) != Z_OK) return false;
   std::string out;
-  const int result = Run(stream, compressed, out, inflate);
+  const int result = Run(stream, compressed, out, inflate, most);
   inflateEnd(&stream);
   bytes = std::move(out);
-  return result == Z_STREAM_END;
+  return result == Z_STREAM_END && bytes.size() <= most;
 }
 
 }  // namespace crypto

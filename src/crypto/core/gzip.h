@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 
@@ -7,7 +8,8 @@ namespace crypto {
 
 bool Gzip(std::string_view bytes, std::string& compressed);
 
-/// False when anything is wrong with the compressed bytes, or when their end is missing.
-bool Gunzip(std::string_view compressed, std::string& bytes);
+/// False when anything is wrong with the compressed bytes, when their end is missing, and when
+/// there are more than `most`: then it gives up soon, and `bytes` is longer than that.
+bool Gunzip(std::string_view compressed, std::string& bytes, size_t most = SIZE_MAX);
 
 }  // namespace crypto
