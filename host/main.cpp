@@ -61,6 +61,7 @@ bool ShowAll(Tour tour) {
   isGood &= Show("calendar", ShowCalendar, tour);
   isGood &= Show("chat", ShowChat, tour);
   isGood &= Show("meetings", ShowMeetings, tour);
+  isGood &= Show("meeting calls", ShowCalls, tour);
   isGood &= Show("model", ShowModel, tour);
   isGood &= Show("phone", ShowPhone, tour);
   isGood &= Show("requests", ShowRequests, tour);

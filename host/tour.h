@@ -28,6 +28,7 @@ void ShowMarketplace(Tour& tour);
 void ShowCalendar(Tour& tour);
 void ShowChat(Tour& tour);
 void ShowMeetings(Tour& tour);
+void ShowCalls(Tour& tour);
 void ShowModel(Tour& tour);
 void ShowPhone(Tour& tour);
 void ShowRequests(Tour& tour);

@@ -5,6 +5,9 @@
 
 #include "callbackable_entity.h"
 
+class IqWebServiceMeeting;
+class IqWebServicePT;
+
 /// Its calls end with its last owner.
 class qWebRequestAgent {
  public:
@@ -17,6 +20,11 @@ class qWebRequestAgent {
   virtual void CancelRequest(const Welm::CStringT& requestId, int32_t reason) = 0;
   /// 0: its calls go on when the user signs out. It is 1 at first.
   virtual void SetOption(int32_t option) = 0;
+
+  // Business services whose calls are this agent's.
+
+  virtual IqWebServicePT& GetPTService() = 0;
+  virtual IqWebServiceMeeting& GetMeetingService() = 0;
 };
 
 class qWebRequestAgentFactory {

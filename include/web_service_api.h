@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "base_request.h"
+#include "biz/web_services.h"
 #include "callbackable_entity.h"
 #include "cert_item.h"
 #include "chat/chat_files_api.h"
@@ -63,6 +64,7 @@ class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
                          public virtual INVMarketplaces,
                          public virtual INVNotes,
                          public virtual qWebRequestAgentFactory,
+                         public virtual INVBizServices,
                          public IBaseRequestRunner {
  public:
   using Text = Welm::CStringT;

@@ -2,7 +2,10 @@
 
 #include <utility>
 
-class WebRequestAgents::Agent final : public qWebRequestAgent {
+#include "biz/web_services.h"
+
+class WebRequestAgents::Agent final : public qWebRequestAgent,
+                                      public std::enable_shared_from_this<Agent> {
  public:
   Agent(std::shared_ptr<Link> link, const Welm::CStringT& name)
       : m_link(std::move(link)), m_name(name) {}
@@ -20,11 +23,19 @@ class WebRequestAgents::Agent final : public qWebRequestAgent {
     if (m_link->client) m_link->client->CancelRequest(requestId, reason);
   }
   void SetOption(int32_t option) override { m_endsWithUser = option != 0; }
+  IqWebServicePT& GetPTService() override { return Services().GetBizServicePT(); }
+  IqWebServiceMeeting& GetMeetingService() override { return Services().GetBizServiceMeeting(); }
   bool EndsWithUser() const { return m_endsWithUser; }
 
  private:
+  INVBizServices& Services() {
+    if (!m_services) m_services = m_link->makeServices(weak_from_this());
+    return *m_services;
+  }
+
   const std::shared_ptr<Link> m_link;
   const Welm::CStringT m_name;
+  std::shared_ptr<INVBizServices> m_services;  // from when they are first asked for
   bool m_endsWithUser = true;
 };
 

@@ -1,9 +1,12 @@
 #pragma once
 
+#include <functional>
 #include <map>
 
 #include "qNet/url_request_client.h"
 #include "web_request_agent.h"
+
+class INVBizServices;
 
 class WebRequestAgents : public virtual qWebRequestAgentFactory {
  public:
@@ -19,8 +22,14 @@ class WebRequestAgents : public virtual qWebRequestAgentFactory {
   /// The user has signed out.
   void CancelCallsOfUser();
 
+  /// Makes the services of one agent.
+  using ServiceMaker =
+      std::function<std::shared_ptr<INVBizServices>(std::weak_ptr<qWebRequestAgent>)>;
+  void SetServices(ServiceMaker maker) { m_link->makeServices = std::move(maker); }
+
   struct Link {
     qNet::IUrlRequestClient* client = nullptr;
+    ServiceMaker makeServices;
   };
 
  private:

@@ -2,6 +2,7 @@
 
 #include <ranges>
 
+#include "areas/calls/calls.h"
 #include "areas/catalogue/catalogue.h"
 #include "client_data.h"
 #include "core/endpoints.h"
@@ -13,6 +14,7 @@
 #include "platform/perf.h"
 #include "platform/settings.h"
 #include "platform/stores.h"
+#include "requests/http_call.h"
 #include "telemetry/metrics_names.h"
 
 CNVWebService::CNVWebService()
@@ -22,6 +24,7 @@ CNVWebService::CNVWebService()
       ClientServices(static_cast<HubCore&>(*this)),
       CloudDocuments(static_cast<HubCore&>(*this)),
       ChatServices(static_cast<HubCore&>(*this)),
+      BizApi(static_cast<HubCore&>(*this)),
       EncodingsApi(static_cast<HubCore&>(*this)),
       FileServices(static_cast<HubCore&>(*this)),
       HubApi(static_cast<HubCore&>(*this)),
@@ -43,6 +46,11 @@ CNVWebService::CNVWebService()
   qNetUtils_InitClientCapCurrent(kFirstCapabilities);
 
   AddCatalogue(typedRequests);
+  ServeCalls(*this);
+  ServeHttpCalls(*this);
+  SetServices([&core = static_cast<HubCore&>(*this)](std::weak_ptr<qWebRequestAgent> agent) {
+    return std::make_shared<BizServices>(core, std::move(agent));
+  });
   m_networkMonitor.AddListener(m_detectionNotice);
   // Those of the areas are there already, and follow.
   services.insert(services.begin(), {&m_requestClient, &m_networkMonitor, &m_detectionNotice,

@@ -3,13 +3,14 @@
 #pragma once
 
 #include "areas/account/account_api.h"
+#include "areas/biz/biz_api.h"
 #include "areas/chat/file_storage.h"
 #include "areas/chat/files/chat_files.h"
 #include "areas/chat/rich_message.h"
 #include "areas/client/client_services.h"
 #include "areas/client/log_uploads.h"
-#include "areas/file_service/file_services.h"
 #include "areas/documents/service.h"
+#include "areas/file_service/file_services.h"
 #include "areas/marketplace/marketplaces.h"
 #include "areas/notes/notes.h"
 #include "areas/calendar_mail/calendar_mail.h"
@@ -39,6 +40,7 @@ class CNVWebService : protected HubCore,
                       public ClientServices,
                       public CloudDocuments,
                       public ChatServices,
+                      public BizApi,
                       public EncodingsApi,
                       public FileServices,
                       public HubApi,

@@ -112,10 +112,10 @@ class HubApi : public virtual INVWebServiceAPI {
   void AddEventRecord(int32_t type, const Text& text) override { m_core.events.Add(type, text); }
   void SetHostText(const Text& text) override { m_hostText = text; }
   const Text& GetHostText() override { return m_hostText; }
-  void SetStoredText157(const Text& text) override { m_storedText157 = text; }
-  const Text& GetStoredText157() override { return m_storedText157; }
-  void SetStoredText158(const Text& text) override { m_storedText158 = text; }
-  const Text& GetStoredText158() override { return m_storedText158; }
+  void SetStoredText157(const Text& text) override { m_core.dtHelpUrl = text; }
+  const Text& GetStoredText157() override { return m_core.dtHelpUrl; }
+  void SetStoredText158(const Text& text) override { m_core.dtResultUrl = text; }
+  const Text& GetStoredText158() override { return m_core.dtResultUrl; }
 
  private:
   CNVWebServiceContext& Context() { return m_core.context; }
@@ -123,5 +123,5 @@ class HubApi : public virtual INVWebServiceAPI {
   const Secret& Key(SessionMemoIndex memo) { return m_core.session.GetMemo(memo).m_value; }
 
   HubCore& m_core;
-  Text m_hostText, m_storedText157, m_storedText158;
+  Text m_hostText;
 };

@@ -8,36 +8,18 @@
 #include "catalogue/files.h"
 #include "catalogue/tokens.h"
 #include "core/call_back.h"
-#include "qWebService/request_client_side.h"
 #include "tests/support/file_server.h"
-#include "tests/support/started_host.h"
+#include "tests/support/road.h"
 #include "tests/support/web_service.h"
 #include "web_service_host_app.h"
 
 namespace {
 
-class Road : public StartedHost {
- protected:
-  Road() : side(core) {
-    AddCatalogue(core.typedRequests);
-    side.AfterInit();
-  }
-  ~Road() override { side.BeforeTerm(); }
-
-  void TickUntil(const std::function<bool()>& holds) {
-    for (int i = 0; i < 60'000 && !holds(); ++i) {
-      side.OnIdle(Welm::Time::Now());
-      core.session.OnIdle(Welm::Time::Now());
-      std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
-    ASSERT_TRUE(holds());
-  }
-
-  HubCore core;
-  RequestClientSide side;
+struct Catalogue : Road {
+  Catalogue() { AddCatalogue(core.typedRequests); }
 };
 
-TEST_F(Road, EachOwnerHearsOnceWhenTheSessionHasExpired) {
+TEST_F(Catalogue, EachOwnerHearsOnceWhenTheSessionHasExpired) {
   constexpr int kRequests = 200;
   constexpr int32_t kNewSessionWanted = 201;
   WebService web;
@@ -85,7 +67,7 @@ struct FilesApp : INVWebServiceHostApp {
   Welm::CStringT url;
 };
 
-TEST_F(Road, TwentyMegabytesArriveAsTheyAre) {
+TEST_F(Catalogue, TwentyMegabytesArriveAsTheyAre) {
   FileServer files;
   FilesApp app;
   app.url = files.Url("keep/");

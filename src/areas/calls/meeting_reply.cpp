@@ -1,0 +1,89 @@
+#include "areas/calls/meeting_reply.h"
+
+#include <response.pb.h>
+
+#include "areas/calls/meeting_bridge.h"
+#include "httprequest/own_domains.h"
+#include "httprequest/transfer_log.h"
+#include "model/meeting_item.h"
+#include "model/user_profile.h"
+#include "records/meeting_calls_proto.h"
+#include "requests/options.h"
+#include "requests/shared_parts.h"
+
+void MeetingReply::NoteEnd(const char* what) const {
+  constexpr int32_t kMeeting = 2;
+  hub.events.Add(kMeeting, Welm::CStringT(" RequestDoneFor") + what + "Meeting; URL:" +
+                               NV_webservice::httprequest::MaskURL(request.GetURL()) +
+                               ";RequestID:" + request.GetRequestID() +
+                               ";OverTime:0;Status:" + std::to_string(request.GetHttpStatus()));
+}
+
+void MeetingReply::ReadOptions() const {
+  Welm::CStringT twName = "-";
+  Take(reply.keyvaloptions54(),
+       {{"web_client_join_url", outcome.m_webClientJoinUrl},
+        {"url_privacy_document_for_real_name", outcome.m_privacyDocumentForRealNameUrl},
+        {"external_url", outcome.m_externalUrl},
+        {"minimum_version", outcome.m_minimumVersion},
+        {"policy_content", outcome.m_policyContent},
+        {"tw_name", twName},
+        {"url_reset_password_for_client", outcome.m_resetPasswordUrl},
+        {"brandingDomain", outcome.m_brandingDomain}});
+  if (twName == "tw_zh" || twName.empty()) outcome.m_twName = 1;
+  if (twName == "tw") outcome.m_twName = 0;
+  ReadPrivacyOptions(reply, outcome.m_showPrivacyWindow, outcome.m_privacyDocumentUrl,
+                     outcome.m_tocDocumentUrl);
+  for (const auto& option : reply.keyvaloptions63()) {
+    if (!option.has_key() || !option.has_val() || !option.has_int32value3()) continue;
+    outcome.m_serverOptions.push_back({option.val(), option.key(), option.int32value3() == 1});
+  }
+  outcome.m_requestText = request.m_requestTag;
+}
+
+void MeetingReply::ReadPlaces() const {
+  FromProtoToData(reply, static_cast<MeetingOutcomeData&>(outcome));
+  // Links of the product's own sites only.
+  if (!NV_webservice::httprequest::IsOwnDomainURL(outcome.m_errorLink)) outcome.m_errorLink.clear();
+}
+
+void MeetingReply::TellFlag() const {
+  if (reply.int32value8()) hub.sinks.Notify(&INVWebServiceSink::OnReplyFlag, 1);
+}
+
+MeetingItemPtr MeetingReply::ReadMeeting() const {
+  if (!reply.has_meeting()) return nullptr;
+  ServerDomainInfo domains;
+  hub.ApplyServerDomainFromResponse(reply, 1, domains);
+  const auto item = std::make_shared<CNVMeetingItem>(&hub);
+  item->ReadFromProto(reply.meeting());
+  if (reply.result() == kOtherServer) {
+    if (!request.GetTrackingID().empty()) hub.context.m_fallbackDomain = request.GetTrackingID();
+    return item;
+  }
+  MeetingPlace::Read(reply, outcome);
+  outcome.m_tlsVersion = request.GetTLSVersion();
+  if (reply.has_profile()) {
+    const auto profile = std::make_shared<CNVUserProfile>();
+    profile->ReadFromProto(reply.profile());
+    outcome.m_profile = profile;
+  }
+  return item;
+}
+
+void MeetingReply::TellSettings() const {
+  if (!reply.has_meeting() || reply.result() == kOtherServer) return;
+  for (HubService* const service : hub.services) service->ServerSettings(reply, true);
+}
+
+void MeetingReply::StoreCustomKey(bool (IQMMeetingBridgeExport::*isReady)()) const {
+  auto* const meetings = FindInMeetingBridge<IQMMeetingBridgeExport>();
+  auto* const storage = FindInMeetingBridge<IQMMeetingBridgeMemStorage>();
+  if (!meetings || !storage || !(meetings->*isReady)()) return;
+  const std::string* const key = FindOption(reply.meeting().options130(), "video_sdk_custom_skey");
+  storage->SetValue(IQMMeetingBridgeMemStorage::kCustomKey, key ? *key : std::string(), 0, 0);
+}
+
+void ReportReply(const MeetingDiagnostics& diagnostics, const MeetingReply& r) {
+  diagnostics.ReportEnd(&r.request, r.reply.meeting().id(), r.reply.meeting().meetingnumber());
+}

@@ -1,0 +1,11 @@
+#include "requests/log_files.h"
+
+#include <algorithm>
+
+Draft ToLogFiles(CNVWebServiceContext& context, std::string_view kind, int32_t type) {
+  constexpr std::string_view kKnown[] = {"memlog", "pbxclientlog", "crashdump", "performancelog"};
+  Draft draft = Post(context, context.GetLogFilesUrl(), "admin/uplog", type);
+  draft.VersionQuery();
+  if (std::ranges::find(kKnown, kind) != std::end(kKnown)) draft.Query("type", kind);
+  return draft;
+}

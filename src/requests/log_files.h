@@ -1,0 +1,8 @@
+// The server that takes log files.
+#pragma once
+
+#include "requests/draft.h"
+
+/// A POST that brings logs of that kind. Servers know "memlog", "pbxclientlog", "crashdump" and
+/// "performancelog"; they aren't told of any other.
+Draft ToLogFiles(CNVWebServiceContext& context, std::string_view kind, int32_t type);

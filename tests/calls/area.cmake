@@ -1,0 +1,2 @@
+set(USES qWebService)
+set(HAS_THREADS TRUE)
