@@ -64,6 +64,7 @@ bool ShowAll(Tour tour) {
   isGood &= Show("meeting calls", ShowCalls, tour);
   isGood &= Show("model", ShowModel, tour);
   isGood &= Show("phone", ShowPhone, tour);
+  isGood &= Show("other providers", ShowProviders, tour);
   isGood &= Show("requests", ShowRequests, tour);
   isGood &= Show("telemetry", ShowTelemetry, tour);
   isGood &= Show("transfers", ShowTransfers, tour);

@@ -31,6 +31,7 @@ void ShowMeetings(Tour& tour);
 void ShowCalls(Tour& tour);
 void ShowModel(Tour& tour);
 void ShowPhone(Tour& tour);
+void ShowProviders(Tour& tour);
 void ShowRequests(Tour& tour);
 void ShowTelemetry(Tour& tour);
 void ShowTransfers(Tour& tour);

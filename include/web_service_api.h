@@ -8,6 +8,7 @@
 
 #include "base_request.h"
 #include "biz/web_services.h"
+#include "calendar_mail/providers/provider_clients.h"
 #include "callbackable_entity.h"
 #include "cert_item.h"
 #include "chat/chat_files_api.h"
@@ -63,6 +64,7 @@ class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
                          public virtual INVCloudDocuments,
                          public virtual INVMarketplaces,
                          public virtual INVNotes,
+                         public virtual INVProviderClients,
                          public virtual qWebRequestAgentFactory,
                          public virtual INVBizServices,
                          public IBaseRequestRunner {

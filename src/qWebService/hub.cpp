@@ -36,6 +36,7 @@ CNVWebService::CNVWebService()
       MonitorLogApi(static_cast<HubCore&>(*this)),
       Notes(static_cast<HubCore&>(*this)),
       PhoneApi(static_cast<HubCore&>(*this)),
+      ProviderClients(static_cast<HubCore&>(*this)),
       ProxyService(static_cast<HubCore&>(*this)),
       CQuroNetDiagMgr(static_cast<HubCore&>(*this)),
       m_requestClient(*this),

@@ -4,6 +4,8 @@
 
 #include "areas/account/account_api.h"
 #include "areas/biz/biz_api.h"
+#include "areas/calendar_mail/calendar_mail.h"
+#include "areas/calendar_mail/providers/provider_clients.h"
 #include "areas/chat/file_storage.h"
 #include "areas/chat/files/chat_files.h"
 #include "areas/chat/rich_message.h"
@@ -53,6 +55,7 @@ class CNVWebService : protected HubCore,
                       public MonitorLogApi,
                       public Notes,
                       public PhoneApi,
+                      public ProviderClients,
                       public ProxyService,
                       public RichMessages,
                       public WebRequestAgents,

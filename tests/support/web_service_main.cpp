@@ -11,14 +11,21 @@
 #include <cstdlib>
 
 #include "platform/files.h"
+#include "platform/json.h"
 #include "tests/support/temp_folder.h"
 #include "tests/support/tour/script.h"
 
-/// The example's own, with the public half of the service's keys.
-void WriteDeployment(const std::string& path) {
+/// The example's own, with the public half of the service's keys. The service also stands in for
+/// those of others.
+void WriteDeployment(const std::string& path, int port) {
   std::string example;
+  Json::Value deployment;
   Welm::ReadFile(DEPLOYMENT_FILE, example);
-  Welm::ReplaceFile(path, TourScript::Keys().AddTo(example));
+  Welm::ParseJson(TourScript::Keys().AddTo(example), deployment);
+  for (const char* const host : {"google_apis", "google_people", "graph_batch"}) {
+    deployment["hosts"][host] = "127.0.0.1:" + std::to_string(port);
+  }
+  Welm::ReplaceFile(path, Welm::WriteJson(deployment));
 }
 
 int main(int count, char** arguments) {
@@ -42,7 +49,7 @@ int main(int count, char** arguments) {
   TourScript::WriteAll(service);
   const TempFolder folder;
   const std::string deployment = folder / "deployment.json";
-  WriteDeployment(deployment);
+  WriteDeployment(deployment, service.Port());
   printf("%d\n%s\n%s\n", service.Port(), getenv("SSL_CERT_FILE"), deployment.c_str());
   fflush(stdout);
 

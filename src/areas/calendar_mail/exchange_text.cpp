@@ -44,9 +44,11 @@ Markup GetItem(const ExchangeVersion& server, const Markup& ids,
 
 }  // namespace
 
-Markup BuildEwsSoapHeader(const ExchangeVersion& server, const Text& impersonated, bool knows2013) {
-  return Xml("<soap:Header>$$</soap:Header>",
+Markup BuildEwsSoapHeader(const ExchangeVersion& server, const Text& impersonated, bool knows2013,
+                          const Markup& more) {
+  return Xml("<soap:Header>$$$</soap:Header>",
              XmlIfSet("<t:RequestServerVersion Version='$' />", LanguageOf(server, knows2013)),
+             more,
              XmlIfSet("<t:ExchangeImpersonation><t:ConnectingSID><t:PrimarySmtpAddress>$"
                       "</t:PrimarySmtpAddress></t:ConnectingSID></t:ExchangeImpersonation>",
                       impersonated));
@@ -67,6 +69,10 @@ Text EwsMessage(const Markup& header, const Markup& operation) {
 
 Markup EwsItemId(const Text& id, const Text& changeKey) {
   return Xml("<t:ItemId Id='$' ChangeKey='$'/>", id, changeKey);
+}
+
+Markup EwsSeriesOf(const Text& id, const Text& changeKey) {
+  return Xml("<t:RecurringMasterItemId OccurrenceId='$' ChangeKey='$'/>", id, changeKey);
 }
 
 Markup EwsFindItem(const Text& start, const Text& end, const Text& mailbox, const Text& userName) {

@@ -15,9 +15,9 @@ struct ExchangeVersion {
 };
 
 /// Tells the server which version of its language is meant, and for whom the client acts: an empty
-/// address stands for the user himself.
+/// address stands for the user himself. `more` is what an operation adds.
 Markup BuildEwsSoapHeader(const ExchangeVersion& server, const Welm::CStringT& impersonated,
-                          bool knows2013 = false);
+                          bool knows2013 = false, const Markup& more = {});
 
 /// The server that has this mailbox shall answer.
 Draft& AddAnchorMailboxHeader(Draft& draft, const Welm::CStringT& impersonated,
@@ -27,6 +27,8 @@ Draft& AddAnchorMailboxHeader(Draft& draft, const Welm::CStringT& impersonated,
 Welm::CStringT EwsMessage(const Markup& header, const Markup& operation);
 
 Markup EwsItemId(const Welm::CStringT& id, const Welm::CStringT& changeKey);
+/// The series to which that occurrence belongs.
+Markup EwsSeriesOf(const Welm::CStringT& id, const Welm::CStringT& changeKey);
 
 // Operations.
 
