@@ -12,10 +12,11 @@
 
 #include "tests/support/loopback_server.h"
 
-CompanyProxy::CompanyProxy() : m_port(FreePort()) {
+CompanyProxy::CompanyProxy(bool asksForLogin) : m_port(FreePort()) {
   // Started by root, the proxy goes on as somebody else, who has to read this.
   std::filesystem::permissions(m_own.Path(), std::filesystem::perms(0755));
   std::ofstream(m_own / "logins") << "ann:$1$x$r8uFV7MgnblRPqVnTyHea.\n";
+  std::ofstream(m_own / "hosts") << "127.0.0.1 web.example\n";
   const std::string settings = m_own / "settings";
   std::ofstream(settings) << "http_port 127.0.0.1:" << m_port
                           << "\npid_filename none\ncache deny all\ncache_log /dev/null\n"
@@ -27,7 +28,10 @@ CompanyProxy::CompanyProxy() : m_port(FreePort()) {
                           << m_own / "logins"
                           << "\nauth_param basic children 1 startup=1\n"
                              "acl known proxy_auth REQUIRED\n"
-                             "http_access allow known\nhttp_access deny all\n";
+                             "http_access allow "
+                          << (asksForLogin ? "known" : "all")
+                          << "\nhttp_access deny all\nhosts_file " << m_own / "hosts"
+                          << "\n";
 
   // Its shared memory is known to the whole machine by the service's name.
   std::string program = "squid", options = "-Nf", file = settings;

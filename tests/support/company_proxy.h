@@ -1,4 +1,5 @@
-// A proxy as companies run it: a real one, which lets nobody through without a login.
+// A proxy as companies run it: a real one, which lets nobody through without a login. It knows the
+// way to "web.example", which is this machine.
 #pragma once
 
 #include <sys/types.h>
@@ -8,7 +9,7 @@
 class CompanyProxy {
  public:
   /// Knows the user "ann", whose password is "right".
-  CompanyProxy();
+  explicit CompanyProxy(bool asksForLogin = true);
   ~CompanyProxy();
   CompanyProxy(const CompanyProxy&) = delete;
 
