@@ -3,6 +3,7 @@
 #include <response.pb.h>
 
 #include "calls/meetings.h"
+#include "calls/poll_answers.h"
 #include "httprequest/http_request.h"
 #include "model/meeting_item.h"
 #include "tests/calls/business_call.h"
