@@ -19,12 +19,12 @@
 
 CNVWebService::CNVWebService()
     : AccountApi(static_cast<HubCore&>(*this)),
+      BizApi(static_cast<HubCore&>(*this)),
       ChatFiles(static_cast<HubCore&>(*this)),
+      ChatServices(static_cast<HubCore&>(*this)),
       ClientLogs(static_cast<HubCore&>(*this)),
       ClientServices(static_cast<HubCore&>(*this)),
       CloudDocuments(static_cast<HubCore&>(*this)),
-      ChatServices(static_cast<HubCore&>(*this)),
-      BizApi(static_cast<HubCore&>(*this)),
       EncodingsApi(static_cast<HubCore&>(*this)),
       FileServices(static_cast<HubCore&>(*this)),
       HubApi(static_cast<HubCore&>(*this)),

@@ -6,6 +6,7 @@
 #include "areas/biz/biz_api.h"
 #include "areas/calendar_mail/calendar_mail.h"
 #include "areas/calendar_mail/providers/provider_clients.h"
+#include "areas/chat/chat_api.h"
 #include "areas/chat/file_storage.h"
 #include "areas/chat/files/chat_files.h"
 #include "areas/chat/rich_message.h"
@@ -37,12 +38,13 @@
 
 class CNVWebService : protected HubCore,
                       public AccountApi,
+                      public BizApi,
                       public ChatFiles,
+                      public ChatServices,
                       public ClientLogs,
                       public ClientServices,
                       public CloudDocuments,
-                      public ChatServices,
-                      public BizApi,
+                      public DomainChecks,
                       public EncodingsApi,
                       public FileServices,
                       public HubApi,
