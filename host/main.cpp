@@ -55,16 +55,16 @@ bool Show(const char* area, void (*section)(Tour&), Tour& tour) {
 bool ShowAll(Tour tour) {
   bool isGood = true;
   isGood &= Show("account", ShowAccount, tour);
+  isGood &= Show("calendar", ShowCalendar, tour);
+  isGood &= Show("chat", ShowChat, tour);
   isGood &= Show("chat files", ShowChatFiles, tour);
   isGood &= Show("documents", ShowDocuments, tour);
   isGood &= Show("marketplace", ShowMarketplace, tour);
-  isGood &= Show("calendar", ShowCalendar, tour);
-  isGood &= Show("chat", ShowChat, tour);
-  isGood &= Show("meetings", ShowMeetings, tour);
   isGood &= Show("meeting calls", ShowCalls, tour);
+  isGood &= Show("meetings", ShowMeetings, tour);
   isGood &= Show("model", ShowModel, tour);
-  isGood &= Show("phone", ShowPhone, tour);
   isGood &= Show("other providers", ShowProviders, tour);
+  isGood &= Show("phone", ShowPhone, tour);
   isGood &= Show("requests", ShowRequests, tour);
   isGood &= Show("telemetry", ShowTelemetry, tour);
   isGood &= Show("transfers", ShowTransfers, tour);

@@ -22,13 +22,13 @@ inline void Require(bool holds, const std::string& what) {
 }
 
 void ShowAccount(Tour& tour);
+void ShowCalendar(Tour& tour);
+void ShowCalls(Tour& tour);
+void ShowChat(Tour& tour);
 void ShowChatFiles(Tour& tour);
 void ShowDocuments(Tour& tour);
 void ShowMarketplace(Tour& tour);
-void ShowCalendar(Tour& tour);
-void ShowChat(Tour& tour);
 void ShowMeetings(Tour& tour);
-void ShowCalls(Tour& tour);
 void ShowModel(Tour& tour);
 void ShowPhone(Tour& tour);
 void ShowProviders(Tour& tour);

@@ -16,7 +16,6 @@
 
 class INVWebServiceFactory : public virtual IChatFilesFactory, public virtual IMeetingObjects {
  public:
-
   // Meetings. What is made from bytes is null when they hold no such thing.
 
   using MeetingItem = std::unique_ptr<quro_data::INVMeetingItem>;

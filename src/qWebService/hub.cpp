@@ -53,11 +53,6 @@ CNVWebService::CNVWebService()
     return std::make_shared<BizServices>(core, std::move(agent));
   });
   m_networkMonitor.AddListener(m_detectionNotice);
-  // Those of the areas are there already, and follow.
-  services.insert(services.begin(), {&m_requestClient, &m_networkMonitor, &m_detectionNotice,
-                                     &m_dnsLookups, &m_clientLogs, &session});
-  services.push_back(&GetMonitorLogs());
-  services.push_back(&m_agentsOfUser);
   // Those of the areas are there already, and have their turn later.
   services.insert(services.begin(),
                   {&m_requestClient, &m_networkMonitor, &m_detectionNotice, &m_dnsLookups,

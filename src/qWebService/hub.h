@@ -15,11 +15,9 @@
 #include "areas/documents/service.h"
 #include "areas/file_service/file_services.h"
 #include "areas/marketplace/marketplaces.h"
-#include "areas/notes/notes.h"
-#include "areas/calendar_mail/calendar_mail.h"
-#include "areas/chat/chat_api.h"
-#include "areas/phone/phone_api.h"
 #include "areas/meeting/meeting_api.h"
+#include "areas/notes/notes.h"
+#include "areas/phone/phone_api.h"
 #include "core/hub_core.h"
 #include "message_queue_client.h"
 #include "model/factory.h"
@@ -49,9 +47,8 @@ class CNVWebService : protected HubCore,
                       public FileServices,
                       public HubApi,
                       public Links,
-                      public MeetingApi,
-                      public DomainChecks,
                       public Marketplaces,
+                      public MeetingApi,
                       public ModelFactory,
                       public ModuleRequests,
                       public MonitorLogApi,

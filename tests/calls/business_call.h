@@ -19,7 +19,7 @@ class BusinessCalls : public Road {
   /// 0: nothing was sent. `check` sees the record that comes back.
   template <class Record>
   int32_t Emit(const std::function<void(Record&)>& fill,
-                const std::function<void(Record&)>& check = {}) {
+               const std::function<void(Record&)>& check = {}) {
     auto call = std::make_shared<NV_webservice::Callbackable2<Record>>([this, check](Record& r) {
       ++ends;
       if (check) check(r);
