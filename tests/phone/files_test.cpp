@@ -56,14 +56,14 @@ TEST_F(PhoneFilesTest, TellNobodyElseTheKey) {
   EXPECT_THAT(Load(Foreign("/asks")), ElementsAre("OnDownloadFileResult(voicemail.mp3, -1, -1)"));
   EXPECT_EQ(web.Requests("/asks").size(), 1u);
   EXPECT_EQ(renewals, 0);
-  Load(web.Url("/moved"));
-  EXPECT_EQ(web.Requests("/moved").size(), 1u);
-  EXPECT_EQ(web.Requests("/elsewhere").size(), 0u);
-  EXPECT_THAT(Load(Foreign("/elsewhere")),
-              ElementsAre("OnDownloadFileResult(voicemail.mp3, 0, -1)"));
-  for (const char* path : {"/asks", "/elsewhere"}) {
+  for (const std::string& url : {web.Url("/moved"), Foreign("/elsewhere")}) {
+    EXPECT_THAT(Load(url), ElementsAre("OnDownloadFileResult(voicemail.mp3, 0, -1)"));
+  }
+  EXPECT_EQ(web.Requests("/moved").front().Header("pak"), "Bearer T1");
+  for (const ReceivedRequest& request : web.Requests()) {
+    if (request.Path() == "/moved") continue;
     for (const char* header : {"pak", "x-qm-presig", "x-qm-download", "Cookie"}) {
-      EXPECT_EQ(web.Requests(path).front().Header(header), "") << path << header;
+      EXPECT_EQ(request.Header(header), "") << request.Path() << " " << header;
     }
   }
 }

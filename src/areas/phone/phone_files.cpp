@@ -121,7 +121,7 @@ bool PhoneFiles::ProcessPlayFileURLRequest(const PBXPlayFileURLInfo& file, Text&
 /// Servers of others have no say in it: a request that comes again brings the phone key.
 bool PhoneFiles::IsSentAgain(const CHttpRequest& request, int32_t code) {
   constexpr int32_t kKeyExpired = 206;
-  return code == kKeyExpired && IsOwnDomainURL(request.GetURL()) &&
+  return code == kKeyExpired && IsOwnDomainURL(request.GetAnsweredURL()) &&
          m_core.session.ResendForResultCode(request, code);
 }
 

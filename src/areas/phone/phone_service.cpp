@@ -282,18 +282,19 @@ void PBXWebService::Finish(const std::function<bool(const Accepted&)>& isMeant, 
   const uint64_t last = m_lastNumber;
   // The last ones may still wait for a connection, and must not get that of the first.
   for (Accepted& accepted : std::views::reverse(m_accepted)) {
-    if (!isMeant(accepted)) continue;
+    if (accepted.state == State::kEnding || !isMeant(accepted)) continue;
     if (accepted.state == State::kSent) EndTransfer(accepted.request->m_requestId);
     accepted.state = State::kEnding;
+    accepted.code = code;
   }
   for (;;) {
     const auto next = std::ranges::find_if(m_accepted, [&](const Accepted& accepted) {
       return accepted.number <= last && accepted.state == State::kEnding;
     });
     if (next == m_accepted.end()) return;
-    PBXWebRequestBase& request = *next->request;
+    const Accepted ended = *next;
     m_accepted.erase(next);
-    End(request, code);
+    End(*ended.request, ended.code);
   }
 }
 

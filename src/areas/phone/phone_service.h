@@ -60,6 +60,7 @@ class PBXWebService : public PBXWebServiceAPI,
     State state;
     Welm::Time since;
     uint64_t number;
+    int32_t code = 0;  // with which it ends
   };
   using TrackerKey = std::pair<int32_t, Text>;  // kind of the request, and a key of its own
 
