@@ -1,4 +1,6 @@
 // The people around the user: whom he searches, who is there, and in whose name he schedules.
+#include <future>
+
 #include "tests/account/calls.h"
 
 namespace {
@@ -207,4 +209,28 @@ TEST_F(Calls, GoOnInTheBrowser) {
 TEST_F(Calls, TakeTheHostsCookies) {
   api.SetCookies("a=1; b = 2 ;c;a=3");
   EXPECT_EQ(api.GetCookieString(), "a=1;b=2;");
+}
+
+TEST_F(Calls, BringNoKeysToTheNextUser) {
+  std::promise<void> opened;
+  const auto gate = opened.get_future().share();
+  for (const char* path : {"/user/setpwd", "/profile/get"}) {
+    web.On(path, [gate](const ReceivedRequest&) {
+      gate.wait();
+      return ScriptedReply{.body = Welcome("k1").SerializeAsString()};
+    });
+  }
+  ASSERT_TRUE(api.SetPassword(0, "e", "p", "c", "", "", id));
+  ASSERT_TRUE(api.GetJoinMeetingPolicy(id));
+  ASSERT_TRUE(TickUntil([&] { return web.Requests().size() == 2; }));
+  ASSERT_TRUE(api.Logout("", id, nullptr));
+  opened.set_value();
+  const std::string told = Heard();
+  for (const char* const call : {"OnSetPassword(0)", "OnGetUserProfileAsOptionKeys(0, "}) {
+    EXPECT_NE(told.find(call), told.npos) << told;
+  }
+  for (const char* const call : {"OnLoginResult", "OnAccessKeyResult", "k1"}) {
+    EXPECT_EQ(told.find(call), told.npos) << told;
+  }
+  EXPECT_TRUE(core.session.GetMemo(kWebSessionMemo).m_value.IsEmpty());
 }
