@@ -6,6 +6,8 @@
 //
 //   constexpr ChatRow kRows[] = {Row<FetchReminderRequest>("/xms/reminder/fetch", kQuiet)};
 //
+// They stand in the namespace of the records, where the row finds them.
+//
 // Without the first the request has no body. Without the second the owner gets the reply as it
 // stands, if the record has a place for it.
 #pragma once

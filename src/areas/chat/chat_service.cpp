@@ -116,8 +116,10 @@ RequestPtr CXmppMicroService::BuildForKeys(XMSBaseRequest& typed, const Credenti
   if (!body || server.empty()) return nullptr;
   Draft draft = Begin(m_core.context, row, server, typed);
   row.address(draft, typed);
-  RequestPtr request =
-      draft.Query("cv", kServiceVersion).Body(*body, NV_webservice::httprequest::kJson).Finish();
+  // The session's headers name the type of the body, too.
+  RequestPtr request = draft.Query("cv", kServiceVersion)
+                           .Body(*body, NV_webservice::httprequest::kNoContentType)
+                           .Finish();
   if (request) m_core.session.AddKmsHeaders(*request, m_core.session.m_keyServiceToken);
   return request;
 }
