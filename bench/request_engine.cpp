@@ -12,6 +12,7 @@
 
 #include "httprequest/http_request.h"
 #include "httprequest/runner.h"
+#include "httprequest/user_agent.h"
 #include "platform/log.h"
 #include "qNet/client.h"
 #include "tests/support/file_server.h"
@@ -23,6 +24,7 @@ namespace {
 constexpr int kPairs = 9;
 constexpr int kRequests = 5000;
 constexpr int kInFlight = 200;
+constexpr int kConnections = 20;  // to one host, which the engine allows itself too
 constexpr size_t kReply = 1024;
 
 struct Cost {
@@ -59,14 +61,24 @@ class BareLoop {
  public:
   BareLoop() : m_multi(curl_multi_init()) {
     curl_multi_setopt(m_multi, CURLMOPT_MAXCONNECTS, 350L);
-    curl_multi_setopt(m_multi, CURLMOPT_MAX_HOST_CONNECTIONS, 20L);
+    curl_multi_setopt(m_multi, CURLMOPT_MAX_HOST_CONNECTIONS, long(kConnections));
+    const CHttpRequest sample(7, "", kGet);
+    for (const HttpHeaderItem& header : sample.GetRequestInfo().headers) {
+      m_headers = curl_slist_append(m_headers, header.line.c_str());
+    }
   }
-  ~BareLoop() { curl_multi_cleanup(m_multi); }
+  ~BareLoop() {
+    curl_multi_cleanup(m_multi);
+    curl_slist_free_all(m_headers);
+  }
 
   void Run(const std::string& url) {
+    // Only with TLS does the server take many requests on a connection. libcurl sets up those that
+    // find none again and again, so a good caller holds them back.
+    const int inFlight = url.starts_with("https:") ? kInFlight : kConnections;
     int started = 0, done = 0;
     while (done < kRequests) {
-      for (; started < kRequests && started - done < kInFlight; ++started) Start(url);
+      for (; started < kRequests && started - done < inFlight; ++started) Start(url);
       int running = 0, left = 0;
       curl_multi_perform(m_multi, &running);
       const int before = done;
@@ -82,6 +94,9 @@ class BareLoop {
     CURL* handle = curl_easy_init();
     auto* body = new std::string;
     curl_easy_setopt(handle, CURLOPT_URL, url.c_str());
+    curl_easy_setopt(handle, CURLOPT_NOSIGNAL, 1L);
+    curl_easy_setopt(handle, CURLOPT_USERAGENT, m_agent.c_str());
+    curl_easy_setopt(handle, CURLOPT_HTTPHEADER, m_headers);
     curl_easy_setopt(handle, CURLOPT_CAINFO, getenv("SSL_CERT_FILE"));
     curl_easy_setopt(handle, CURLOPT_WRITEFUNCTION, Append);
     curl_easy_setopt(handle, CURLOPT_WRITEDATA, body);
@@ -99,6 +114,8 @@ class BareLoop {
   }
 
   CURLM* m_multi;
+  curl_slist* m_headers = nullptr;  // those of the engine's requests
+  const std::string m_agent = GetHttpUserAgent();
 };
 
 class EngineLoop : INVHttpRequestRunnerSink {

@@ -1,20 +1,48 @@
 #include "platform/guid.h"
 
 #include <openssl/rand.h>
+#include <pthread.h>
 
 #include <cctype>
 #include <cstdint>
 #include <cstdlib>
+#include <cstring>
 
 namespace Welm {
 namespace {
 
+constexpr size_t kLength = 16;
+
+/// Random bytes for the next identifiers: one call for many, since each costs as much.
+struct Store {
+  uint8_t bytes[64 * kLength];
+  size_t used = sizeof bytes;
+};
+thread_local Store t_store;
+
+void ForgetStore() {
+  t_store.used = sizeof t_store.bytes;
+}
+
+void TakeRandom(uint8_t* bytes) {
+  // A forked process would go on with the same ones.
+  static const bool kMayKeep = pthread_atfork(nullptr, nullptr, ForgetStore) == 0;
+  if (t_store.used == sizeof t_store.bytes || !kMayKeep) {
+    // Two equal identifiers would mix up requests.
+    if (RAND_bytes(t_store.bytes, sizeof t_store.bytes) != 1) abort();
+    t_store.used = 0;
+  }
+  memcpy(bytes, t_store.bytes + t_store.used, kLength);
+  t_store.used += kLength;
+}
+
 std::string RandomDigits() {
-  uint8_t b[16];
-  if (RAND_bytes(b, sizeof b) != 1) abort();  // two equal identifiers would mix up requests
-  b[6] = (b[6] & 0x0F) | 0x40;                // version 4
+  uint8_t b[kLength];
+  TakeRandom(b);
+  b[6] = (b[6] & 0x0F) | 0x40;  // version 4
   b[8] = (b[8] & 0x3F) | 0x80;
   std::string text;
+  text.reserve(36);
   for (size_t i = 0; i < sizeof b; ++i) {
     if (i == 4 || i == 6 || i == 8 || i == 10) text += '-';
     text += "0123456789ABCDEF"[b[i] >> 4];

@@ -15,9 +15,9 @@ void DropBody(HttpReply& reply) {
   reply.curlCode = CURLE_WRITE_ERROR;
 }
 
-std::unique_ptr<BodySink> MakeBodySink(const HttpRequestInfo& info) {
+std::unique_ptr<BodySink> MakeBodySink(const HttpRequestInfo& info, std::string room) {
   if (!info.downloadToFile) {
-    return std::make_unique<MemoryBody>(info.noSizeLimit, info.response.gzip != 0);
+    return std::make_unique<MemoryBody>(info.noSizeLimit, info.response.gzip != 0, std::move(room));
   }
   if (info.formItems.empty()) return std::make_unique<FileBody>(info);
   return std::make_unique<DecryptedFileBody>(info);

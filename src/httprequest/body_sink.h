@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <string_view>
 
 #include "httprequest/http_reply.h"
 
@@ -13,11 +14,11 @@ struct HttpRequestInfo;
 
 /// How a transfer ended, as far as its body is concerned.
 struct BodyEnd {
-  bool succeeded = false;   // 200, or 201 where that counts
-  int64_t announced = -1;   // bytes; -1: the server didn't say
-  int64_t received = 0;     // bytes, as they came over the wire
-  std::string contentType;  // of the reply's headers
-  std::string contentEncoding;
+  bool succeeded = false;        // 200, or 201 where that counts
+  int64_t announced = -1;        // bytes; -1: the server didn't say
+  int64_t received = 0;          // bytes, as they came over the wire
+  std::string_view contentType;  // of the reply's headers
+  std::string_view contentEncoding;
 };
 
 class BodySink {
@@ -39,7 +40,7 @@ class BodySink {
 /// There is no room for what came: the request fails with libcurl's code 23.
 void DropBody(HttpReply& reply);
 
-/// The sink that the description asks for.
-std::unique_ptr<BodySink> MakeBodySink(const HttpRequestInfo& info);
+/// The sink that the description asks for. One in memory fills `room` first.
+std::unique_ptr<BodySink> MakeBodySink(const HttpRequestInfo& info, std::string room = {});
 
 }  // namespace NV_webservice::httprequest

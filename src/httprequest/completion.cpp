@@ -271,8 +271,8 @@ BodyEnd CNVCUrlRequest::DescribeEnd() const {
   if (!m_handle) return end;
   end.announced = Info<curl_off_t>(m_handle.get(), CURLINFO_CONTENT_LENGTH_DOWNLOAD_T);
   end.received = Info<curl_off_t>(m_handle.get(), CURLINFO_SIZE_DOWNLOAD_T);
-  end.contentType = ReplyHeader("Content-Type");
-  end.contentEncoding = ReplyHeader("Content-Encoding");
+  end.contentType = FindHeader(m_reply.headerLines, "Content-Type");
+  end.contentEncoding = FindHeader(m_reply.headerLines, "Content-Encoding");
   return end;
 }
 

@@ -15,6 +15,8 @@ namespace {
 
 constexpr long kUsualTimeout = 120;  // seconds
 constexpr size_t kLargeBody = 131'072;
+constexpr size_t kUsualHeaders = 16;
+constexpr size_t kUsualBody = 4000;
 constexpr long kDownloadBuffer = 524'288;
 constexpr int kMostAttempts = 7;
 constexpr int kMostSharedAttempts = 3;  // then the request gets a new connection
@@ -77,6 +79,7 @@ void CNVCUrlRequest::ReleaseHandle() {
   m_headers.reset();
   m_connectTo.reset();
   m_body.reset();
+  if (!m_info.responseHeadersEnabled) m_reply.headerLines.clear();  // nobody can read them
 }
 
 void CNVCUrlRequest::SetFixedOptions() {
@@ -120,6 +123,10 @@ void CNVCUrlRequest::ConfigureTLS() {
 
 void CNVCUrlRequest::PrepareToLeave(IProxyQuestions* proxies, std::function<void()> wake) {
   m_proxies = proxies;
+  // The host thread frees the reply. Memory that another thread has allocated would make both wait
+  // for each other.
+  m_reply.headerLines.reserve(kUsualHeaders);
+  if (!m_info.webSocket && !m_info.downloadToFile) m_reply.body.reserve(kUsualBody);
   if (!m_info.webSocket) return;
   if (!m_webSocket) m_webSocket = std::make_unique<WebSocketTransport>(m_info);
   m_webSocket->SetWake(std::move(wake));
@@ -194,7 +201,7 @@ bool CNVCUrlRequest::BeforeEmitRequest() {
     return true;
   }
 
-  if (!m_body) m_body = MakeBodySink(m_info);
+  if (!m_body) m_body = MakeBodySink(m_info, std::move(m_reply.body));
   if (m_info.downloadToFile) curl_easy_setopt(handle, CURLOPT_BUFFERSIZE, kDownloadBuffer);
   const bool isLong = SetBody() || (m_info.downloadToFile && !m_info.localPath.empty());
   SetTimeouts(isLong ? 0 : kUsualTimeout);

@@ -42,7 +42,9 @@ namespace {
 
 /// The value of a line with that name. False for any other line.
 bool ReadValue(std::string_view line, std::string_view name, std::string_view& value) {
-  if (line.size() <= name.size() || strncasecmp(line.data(), name.data(), name.size()) != 0) {
+  const auto isOtherLetter = [](char a, char b) { return (a | 32) != (b | 32); };  // cheap
+  if (line.size() <= name.size() || isOtherLetter(line[0], name[0])) return false;
+  if (strncasecmp(line.data(), name.data(), name.size()) != 0) {
     return false;
   }
   std::string_view found;
@@ -59,6 +61,14 @@ std::vector<Welm::CStringT> FindHeaders(const std::vector<Welm::CStringT>& lines
     if (!name.empty() && ReadValue(line, name, value)) values.emplace_back(value);
   }
   return values;
+}
+
+std::string_view FindHeader(const std::vector<Welm::CStringT>& lines, std::string_view name) {
+  std::string_view value;
+  for (const Welm::CStringT& line : lines) {
+    if (ReadValue(line, name, value)) return value;
+  }
+  return {};
 }
 
 bool FindHeader(const std::vector<Welm::CStringT>& lines, std::string_view name,

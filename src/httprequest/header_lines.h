@@ -22,7 +22,9 @@ bool IsOneOf(std::string_view name, std::span<const std::string_view> names);
 /// "Name: value" into its parts, trimmed. False for a line without ":".
 bool SplitHeader(std::string_view line, std::string_view& name, std::string_view& value);
 
-/// The first one of that name.
+/// The value of the first one of that name; empty when there is none. It points into the lines.
+std::string_view FindHeader(const std::vector<Welm::CStringT>& lines, std::string_view name);
+/// False when there is none.
 bool FindHeader(const std::vector<Welm::CStringT>& lines, std::string_view name,
                 Welm::CStringT& value);
 std::vector<Welm::CStringT> FindHeaders(const std::vector<Welm::CStringT>& lines,

@@ -9,8 +9,8 @@ constexpr size_t kOneEach = 20;  // connections that a host gets at most
 constexpr size_t kShared = SIZE_MAX;
 
 /// "https://h:8443" of "https://h:8443/a".
-std::string HostOf(const CHttpRequest& request) {
-  const std::string& url = request.GetURL();
+std::string_view HostOf(const CHttpRequest& request) {
+  const std::string_view url = request.GetURL();
   const size_t name = url.find("://");
   return url.substr(0, url.find_first_of("/?#", name == url.npos ? 0 : name + 3));
 }
@@ -18,7 +18,10 @@ std::string HostOf(const CHttpRequest& request) {
 }  // namespace
 
 bool HostQueues::Enter(CHttpRequest* request) {
-  Host& host = m_hosts.try_emplace(HostOf(*request), Host{kOneEach}).first->second;
+  const std::string_view name = HostOf(*request);
+  auto place = m_hosts.find(name);
+  if (place == m_hosts.end()) place = m_hosts.emplace(name, Host{kOneEach}).first;
+  Host& host = place->second;
   if (host.running >= host.limit) {
     host.waiting.push_back(request);
     return false;

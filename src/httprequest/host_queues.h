@@ -3,9 +3,9 @@
 #pragma once
 
 #include <deque>
+#include <map>
 #include <optional>
 #include <string>
-#include <unordered_map>
 #include <vector>
 
 namespace NV_webservice::httprequest {
@@ -39,7 +39,7 @@ class HostQueues {
     size_t running = 0;
     std::deque<CHttpRequest*> waiting;
   };
-  std::unordered_map<std::string, Host> m_hosts;  // by scheme, name and port
+  std::map<std::string, Host, std::less<>> m_hosts;  // by scheme, name and port
 };
 
 }  // namespace NV_webservice::httprequest

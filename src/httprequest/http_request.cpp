@@ -55,9 +55,11 @@ CHttpRequest::CHttpRequest(int32_t type, const Welm::CStringT& url, const Welm::
   m_info.freshConnection = TraitsOf(type).freshConnection;
   if (IsProxyMandatory()) m_info.forcedProxyMode = ConnectionPolicy::ProxyMandatory;
 
-  const Welm::CStringT capabilities = qNetUtils_GetDefaultClientCap(0);
-  AddHeader("QM-CAP: " + capabilities, "QM-CAP", capabilities);
-  AddHeader("QM-PROP: Mac.Quro");
+  constexpr size_t kUsualHeaders = 16;
+  m_info.headers.reserve(kUsualHeaders);
+  Welm::CStringT capabilities = qNetUtils_GetDefaultClientCap(0);
+  m_info.headers.push_back({"QM-CAP: " + capabilities, "QM-CAP", std::move(capabilities)});
+  m_info.headers.push_back({"QM-PROP: Mac.Quro", {}, {}});
 
   m_transfer = std::make_unique<CNVCUrlRequest>(*this, m_info);
 }

@@ -8,7 +8,10 @@ namespace NV_webservice::httprequest {
 class MemoryBody final : public BodySink {
  public:
   /// `gzip`: a body that came compressed is unpacked at the end.
-  MemoryBody(bool noSizeLimit, bool gzip) : m_noSizeLimit(noSizeLimit), m_gzip(gzip) {}
+  MemoryBody(bool noSizeLimit, bool gzip, std::string room = {})
+      : m_noSizeLimit(noSizeLimit), m_gzip(gzip), m_bytes(std::move(room)) {
+    m_bytes.clear();
+  }
 
   bool Restart() override;
   bool Write(const char* bytes, size_t length) override;

@@ -25,7 +25,10 @@ class PostedQueue {
 
   std::vector<T> TakeAll() {
     std::vector<T> items;
-    TakeAll(items);
+    std::lock_guard lock(m_lock);
+    if (m_items.empty()) return items;
+    items.reserve(m_items.size());  // so that the taker mostly frees what it has allocated itself
+    m_items.swap(items);
     return items;
   }
 

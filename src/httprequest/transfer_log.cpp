@@ -131,12 +131,17 @@ void MaskEmailInURL(Welm::CStringT& url) {
   }
 }
 
-Welm::CStringT Quoted(std::string_view text) {
+Welm::LogLine& operator<<(Welm::LogLine& log, const Quoted& quoted) {
   constexpr size_t kLongest = 100;
-  Welm::CStringT quoted = text.substr(0, kLongest);
   const auto controls = [](unsigned char c) { return c < ' ' || c == 0x7F; };
-  std::ranges::replace_if(quoted, controls, '?');
-  return text.size() > kLongest ? quoted + "..." : quoted;
+  std::string_view rest = quoted.text.substr(0, kLongest);
+  while (!rest.empty()) {
+    const size_t length = size_t(std::ranges::find_if(rest, controls) - rest.begin());
+    log << rest.substr(0, length);
+    if (length < rest.size()) log << '?';
+    rest.remove_prefix(std::min(length + 1, rest.size()));
+  }
+  return quoted.text.size() > kLongest ? log << "..." : log;
 }
 
 Welm::CStringT MaskURL(std::string_view url) {

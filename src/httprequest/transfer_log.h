@@ -6,6 +6,7 @@
 
 #include <string_view>
 
+#include "platform/log.h"
 #include "platform/text.h"
 
 namespace NV_webservice::httprequest {
@@ -17,7 +18,11 @@ void MaskEmailInURL(Welm::CStringT& url);
 Welm::CStringT MaskURL(std::string_view url);
 
 /// What somebody else has worded: at most 100 characters of it, and none that controls a terminal.
-Welm::CStringT Quoted(std::string_view text);
+struct Quoted {
+  explicit Quoted(std::string_view worded) : text(worded) {}
+  std::string_view text;
+};
+Welm::LogLine& operator<<(Welm::LogLine& log, const Quoted& quoted);
 
 /// One message of libcurl's trace.
 void LogTransfer(const void* request, curl_infotype kind, std::string_view text);

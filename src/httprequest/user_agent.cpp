@@ -20,8 +20,9 @@ Welm::CStringT SystemText() {
 Welm::CStringT GetHttpUserAgent() {
   static const Welm::CStringT kSystem = SystemText();
   const Welm::CStringT addition = Welm::QueryStringPolicyValueFromMemory(kUserAgentPolicy);
-  const char* blank = addition.empty() ? "" : " ";
-  return "Mozilla/5.0 (QURO.Mac" + kSystem + blank + addition + ")";
+  static const Welm::CStringT kUsual = "Mozilla/5.0 (QURO.Mac" + kSystem + ")";
+  if (addition.empty()) return kUsual;
+  return "Mozilla/5.0 (QURO.Mac" + kSystem + " " + addition + ")";
 }
 
 }  // namespace NV_webservice::httprequest

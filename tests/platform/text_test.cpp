@@ -1,6 +1,8 @@
 #include "platform/text.h"
 
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <vector>
 
@@ -106,4 +108,23 @@ TEST(Guid, HasTwoFormsAndKeepsOddTexts) {
   EXPECT_EQ(Welm::WelmGUID("0a1b2c3d-4e5f-6071-8293-a4b5c6d7e8f9").GetStr(1),
             "0A1B2C3D-4E5F-6071-8293-A4B5C6D7E8F9");
   EXPECT_EQ(Welm::WelmGUID("no guid").GetStr(0), "no guid");
+}
+
+TEST(Guid, IsAnotherOneInAForkedProcess) {
+  const Welm::WelmGUID before;
+  int ends[2];
+  ASSERT_EQ(pipe(ends), 0);
+  const pid_t child = fork();
+  if (child == 0) {
+    const CStringT own = Welm::WelmGUID().GetStr(1);
+    _exit(write(ends[1], own.data(), own.size()) == ssize_t(own.size()) ? 0 : 1);
+  }
+  int status = 1;
+  waitpid(child, &status, 0);
+  ASSERT_EQ(status, 0);
+  std::string theirs(36, ' ');
+  EXPECT_EQ(read(ends[0], theirs.data(), theirs.size()), 36);
+  EXPECT_NE(theirs, Welm::WelmGUID().GetStr(1));
+  close(ends[0]);
+  close(ends[1]);
 }

@@ -16,10 +16,19 @@ constexpr long kMarkedVersion = long(CURL_SSLVERSION_TLSv1_2) | CURL_SSLVERSION_
 
 /// Connections that were judged differently have different texts.
 Welm::CStringT TextOf(const TLSConfig& config) {
-  Welm::CStringT text = "judged " + std::to_string(int(config.minVersion));
+  const Welm::CStringT& hosts = config.noRevocationCheckHostnames;
+  const Welm::CStringT& fingerprints = config.legacyFingerprintWhitelist;
+  Welm::CStringT text;
+  text.reserve(50 + hosts.size() + fingerprints.size());
+  text += "judged ";
+  text += std::to_string(int(config.minVersion));
   if (config.strict) text += " strictly";
   if (!config.askRevoked) text += " without revocation";
-  return text + "|" + config.noRevocationCheckHostnames + "|" + config.legacyFingerprintWhitelist;
+  text += "|";
+  text += hosts;
+  text += "|";
+  text += fingerprints;
+  return text;
 }
 
 struct Options {
@@ -43,7 +52,7 @@ void Separate(CURL* handle, const Options& options, const TLSConfig& config) {
 
 void Curl::Configure(CURL* handle, const SSLVerifyInfo& settings, bool isOwnServer,
                      const Welm::CStringT& proxy) {
-  m_status = std::make_shared<ConnStatus>();
+  m_status.reset();
   m_server = {.minVersion = isOwnServer ? Version::TLS1_2 : Version::TLS1_0,
               .insecureSkipVerify = settings.verify == 0,
               .strict = settings.strict != 0,
@@ -87,19 +96,27 @@ bool Curl::SetupContext(CURL* handle, SSL_CTX* context) {
     curl_easy_getinfo(handle, CURLINFO_EFFECTIVE_URL, &url);
     config.serverName = CertifiedHost(url);
   }
+  // libcurl lets each connection allocate its buffers anew for every read and write.
+  SSL_CTX_clear_mode(context, SSL_MODE_RELEASE_BUFFERS);
   m_name = config.serverName;
   m_status = std::make_shared<ConnStatus>();
   return Verifier::Setup(context, config, m_status);
 }
 
+const ConnStatus& Curl::GetConnStatus() const {
+  static const ConnStatus kNone;
+  return m_status ? *m_status : kNone;
+}
+
 int32_t Curl::ResultOf(int32_t curlCode) const {
-  if (curlCode == CURLE_OK || !m_status->error) return curlCode;
-  const bool byRevocation = m_status->trustedChain || m_status->trustedByFingerprint;
+  const ConnStatus& status = GetConnStatus();
+  if (curlCode == CURLE_OK || !status.error) return curlCode;
+  const bool byRevocation = status.trustedChain || status.trustedByFingerprint;
   return byRevocation ? CURLE_SSL_INVALIDCERTSTATUS : CURLE_PEER_FAILED_VERIFICATION;
 }
 
 int32_t Curl::GetTLSVersion() const {
-  switch (m_status->version) {
+  switch (GetConnStatus().version) {
     case Version::TLS1_0:
       return 0;
     case Version::TLS1_1:
@@ -112,12 +129,13 @@ int32_t Curl::GetTLSVersion() const {
 }
 
 Welm::CStringT Curl::GetCertInfo() const {
-  const int32_t error = m_status->error ? m_status->error->get_type() : 0;
-  return m_status->chain.LegacyLeafStringFormat(m_name, error);
+  const ConnStatus& status = GetConnStatus();
+  const int32_t error = status.error ? status.error->get_type() : 0;
+  return status.chain.LegacyLeafStringFormat(m_name, error);
 }
 
 void Curl::Report(Json::Value& diagnostics) const {
-  const ConnStatus& status = *m_status;
+  const ConnStatus& status = GetConnStatus();
   if (!status.error) return;
   diagnostics["tls_error_type"] = status.error->get_type();
   diagnostics["tls_error_msg"] = std::string(status.error->GetMessage());

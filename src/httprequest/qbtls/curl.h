@@ -23,7 +23,7 @@ class Curl {
 
   // About the last handshake since then.
 
-  const ConnStatus& GetConnStatus() const { return *m_status; }
+  const ConnStatus& GetConnStatus() const;
   /// libcurl's code for the end of a transfer, unless a server was refused: 60 for its certificate,
   /// 91 for what is known about its revocation. libcurl alone doesn't always see that.
   int32_t ResultOf(int32_t curlCode) const;
@@ -40,8 +40,8 @@ class Curl {
 
   TLSConfig m_server;  // without a name, which each connection has for itself
   TLSConfig m_proxy;
-  Welm::CStringT m_name;  // whom the last handshake was with
-  std::shared_ptr<ConnStatus> m_status = std::make_shared<ConnStatus>();
+  Welm::CStringT m_name;                 // whom the last handshake was with
+  std::shared_ptr<ConnStatus> m_status;  // null before the first one
 };
 
 }  // namespace qbtls
