@@ -49,6 +49,14 @@ void Remember(const Welm::CStringT& url, const Welm::CStringT& previous,
   }
 }
 
+/// Contacts stay where they are, whichever web server is chosen.
+void KeepContactDomain(CNVWebServiceContext& context, const Welm::CStringT& domain) {
+  if (domain.empty()) return;
+  ServerDomainInfo record = context.GetDomainRecord(0);
+  record.ucsDomain = domain;
+  context.SetDomainRecord(0, record);
+}
+
 }  // namespace
 
 /// Other lists keep the first value of a key; here the last one counts.
@@ -92,7 +100,7 @@ void HubCore::SetServerDomainInfo(int32_t mode, const ServerDomainInfo& info, in
   const Welm::CStringT url = "https://" + info.webDomain;
   if (mode == kLastRun) {
     const Welm::CStringT chosen = SettingOfWebServer();
-    if (!chosen.empty() && chosen != url) return;
+    if (!chosen.empty() && chosen != url) return KeepContactDomain(context, info.ucsDomain);
   }
 
   const bool inMeeting = mode == kMeeting;

@@ -54,8 +54,11 @@ TEST_F(Servers, OfTheLastRunGiveWayToTheSetting) {
   EXPECT_EQ(Setting("conf.webserver"), "");
 
   Welm::GetAppContext()->Write("conf.webserver", "https://set.example");
-  core.SetServerDomainInfo(0, WebDomain("other.example"), 102);
+  ServerDomainInfo other = WebDomain("other.example");
+  other.ucsDomain = "contacts.example";
+  core.SetServerDomainInfo(0, other, 102);
   EXPECT_EQ(core.context.GetDomainRecord(0).webDomain, "last.example");
+  EXPECT_EQ(core.context.GetDomainRecord(0).ucsDomain, "contacts.example");
 }
 
 TEST_F(Servers, OfAMeetingStandInForMissingOnes) {

@@ -47,7 +47,7 @@ TEST_F(Tls, ARefusedServerGetsNoRequestAndIsDescribed) {
     keys.push_back(item.substr(0, item.find(':')));
   }
   EXPECT_THAT(keys, testing::IsSupersetOf({"FingerPrint", "Issuer", "DNS Names", "Request Host"}));
-  EXPECT_NE(certInfo.find("Request Host:127.0.0.1;"), certInfo.npos);
+  EXPECT_NE(certInfo.find("Request Host:127.0.0.1;Error:60;"), certInfo.npos);
 
   // The user may accept that one certificate.
   const size_t start = certInfo.find(':') + 1;
@@ -66,6 +66,7 @@ TEST_F(Tls, ARevokedCertificateIsToldFromAWrongOne) {
   EXPECT_FALSE(request.PerformSync());
   EXPECT_EQ(ResultOf(request), kRevoked);
   EXPECT_TRUE(request.GetCertInfo().starts_with("FingerPrint:"));
+  EXPECT_GE(request.GetCertInfo().Find(";Error:91;"), 0);
 }
 
 TEST_F(Tls, AnUnclearStateCountsWithOwnServersAndNotForDownloads) {

@@ -1,8 +1,8 @@
+#define OPENSSL_SUPPRESS_DEPRECATED
 #include "crypto/core/hashes.h"
 
 #include <fcntl.h>
-#include <openssl/core_names.h>
-#include <openssl/params.h>
+#include <openssl/hmac.h>
 #include <openssl/rand.h>
 
 #include "crypto/core/openssl_ptr.h"
@@ -11,32 +11,25 @@
 namespace crypto {
 namespace {
 
-/// One key for any number of messages: preparing it is most of the work for a short one.
+/// One key for any number of messages: preparing it is most of the work for a short one. OpenSSL's
+/// newer interface does the same, and takes a sixth longer for each message.
 class Hmac {
  public:
-  explicit Hmac(std::string_view key) {
-    // Looking the algorithm up takes longer than using it.
-    static const std::unique_ptr<EVP_MAC, OpensslFree<EVP_MAC_free>> algorithm(
-        EVP_MAC_fetch(nullptr, "HMAC", nullptr));
-    m_context.reset(EVP_MAC_CTX_new(algorithm.get()));
-    char digest[] = "SHA256";
-    const OSSL_PARAM parameters[] = {
-        OSSL_PARAM_construct_utf8_string(OSSL_MAC_PARAM_DIGEST, digest, 0),
-        OSSL_PARAM_construct_end()};
+  explicit Hmac(std::string_view key) : m_context(HMAC_CTX_new()) {
     // A null key would stand for none given.
-    EVP_MAC_init(m_context.get(), Bytes(key.data() ? key : ""), key.size(), parameters);
+    HMAC_Init_ex(m_context.get(), key.data() ? key.data() : "", int(key.size()), EVP_sha256(),
+                 nullptr);
   }
 
   /// `digest` has room for 32 bytes, and may be the message itself.
   void Digest(std::string_view message, std::string& digest) {
-    size_t length = 0;
-    EVP_MAC_init(m_context.get(), nullptr, 0, nullptr);
-    EVP_MAC_update(m_context.get(), Bytes(message), message.size());
-    EVP_MAC_final(m_context.get(), Bytes(digest), &length, kDigestLength);
+    HMAC_Init_ex(m_context.get(), nullptr, 0, nullptr, nullptr);
+    HMAC_Update(m_context.get(), Bytes(message), message.size());
+    HMAC_Final(m_context.get(), Bytes(digest), nullptr);
   }
 
  private:
-  std::unique_ptr<EVP_MAC_CTX, OpensslFree<EVP_MAC_CTX_free>> m_context;
+  std::unique_ptr<HMAC_CTX, OpensslFree<HMAC_CTX_free>> m_context;
 };
 
 }  // namespace

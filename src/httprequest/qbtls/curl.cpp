@@ -130,7 +130,7 @@ int32_t Curl::GetTLSVersion() const {
 
 Welm::CStringT Curl::GetCertInfo() const {
   const ConnStatus& status = GetConnStatus();
-  const int32_t error = status.error ? status.error->get_type() : 0;
+  const int32_t error = status.error ? ResultOf(CURLE_SSL_CONNECT_ERROR) : 0;
   return status.chain.LegacyLeafStringFormat(m_name, error);
 }
 

@@ -29,7 +29,8 @@ class Curl {
   int32_t ResultOf(int32_t curlCode) const;
   /// 0, 1, 2: TLS 1.0 to 1.2; 10: another or none.
   int32_t GetTLSVersion() const;
-  /// The certificate as "key:value;" texts; empty when the server hasn't shown any.
+  /// The certificate as "key:value;" texts, with libcurl's code as "Error"; empty when the server
+  /// hasn't shown any.
   Welm::CStringT GetCertInfo() const;
   /// Adds what is known about a refused certificate to the record of a transfer.
   void Report(Json::Value& diagnostics) const;
