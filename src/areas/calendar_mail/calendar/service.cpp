@@ -17,8 +17,8 @@ QuroCalendarWebService::QuroCalendarWebService(HubCore& core) : m_core(core) {
 void QuroCalendarWebService::Add(std::span<const CalendarRow> rows,
                                  const CalendarProvider& provider) {
   for (const CalendarRow& row : rows) {
-    if (row.google) m_kinds[row.google] = {&row, &provider};
-    if (row.own) m_kinds[row.own] = {&row, &g_ownCalendars};
+    if (row.code) m_kinds[row.code] = {&row, &provider};
+    if (row.ownCode) m_kinds[row.ownCode] = {&row, &g_ownCalendars};
   }
 }
 

@@ -13,8 +13,9 @@ using enum MailRow::Trait;
 using Text = Welm::CStringT;
 
 QuroMailWebService::QuroMailWebService(HubCore& core) : m_core(core) {
-  for (const auto rows : {g_messageRows, g_mailSettingRows, g_mailServiceRows, g_sendingRows})
+  for (const auto rows : {g_messageRows, g_sendingRows, g_mailSettingRows, g_mailServiceRows}) {
     Add(rows);
+  }
   Add(g_graphMailRows, true);
   core.typedRequests.Add(12001, 12398, *this);
 }
