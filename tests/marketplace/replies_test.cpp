@@ -190,6 +190,36 @@ TEST_F(MarketTest, TellsHowAnAppHasBeenAnswered) {
   }
 }
 
+TEST_F(MarketTest, WaitsForASessionAndNotForEver) {
+  GetToken();
+  core.EmitRequestToRefreshSessionID = [] { return true; };
+  constexpr char kAppToken[] = "/quroapp/v1/appToken";
+  web.On(kAppToken, XCode(401, "x: y", R"({"code":40101})"));
+  using AppToken = Watched<MarketplaceQappAppToken>;
+  AppToken renewed, cancelled, hopeless;
+  cancelled.m_contextKind = 7;
+  AppToken* const all[] = {&renewed, &cancelled, &hopeless};
+  const auto isParked = [](const AppToken* r) { return r->m_flags & BaseRequest::kRequestParked; };
+  for (AppToken* const request : all) ASSERT_TRUE(Client().SendRequest(request));
+  ASSERT_TRUE(TickUntil([&] { return std::ranges::all_of(all, isParked); }));
+
+  Client().CancelAppTokenRequests(7);
+  EXPECT_TRUE(cancelled.isDone && !renewed.isDone && !hopeless.isDone);
+  EXPECT_EQ(cancelled.m_result, -1);
+
+  web.On(kAppToken, [](const ReceivedRequest& request) {
+    const bool isNew = request.Header("X-Auth-Qak") == "session2";
+    return isNew ? ScriptedReply{} : XCode(401, "x: y", R"({"code":40101})");
+  });
+  renewed.m_authValid = true;
+  core.session.SetMemo(kWebSessionMemo, "session2");
+  ASSERT_TRUE(TickUntil([&] { return renewed.isDone && isParked(&hopeless); }));
+  EXPECT_TRUE(renewed.m_replySucceeded);
+  service.SessionRefreshFailed();
+  EXPECT_TRUE(hopeless.isDone);
+  EXPECT_EQ(hopeless.m_result, 401);
+}
+
 TEST_F(MarketTest, RequestsThatWaitCanBeTakenBack) {
   web.On("/api/v1/mk/token", {.silent = true});
   Bots taken, waiting;
