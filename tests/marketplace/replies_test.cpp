@@ -213,7 +213,7 @@ TEST_F(MarketTest, WaitsForASessionAndNotForEver) {
   });
   renewed.m_authValid = true;
   core.session.SetMemo(kWebSessionMemo, "session2");
-  ASSERT_TRUE(TickUntil([&] { return renewed.isDone && isParked(&hopeless); }));
+  ASSERT_TRUE(TickUntil([&] { return renewed.isDone && CountRunning() == 0; }));
   EXPECT_TRUE(renewed.m_replySucceeded);
   service.SessionRefreshFailed();
   EXPECT_TRUE(hopeless.isDone);

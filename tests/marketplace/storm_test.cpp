@@ -1,6 +1,7 @@
 // A marketplace that answers anything, while sessions end and users change.
 #include <mutex>
 #include <random>
+#include <set>
 
 #include "tests/marketplace/market.h"
 
@@ -19,10 +20,12 @@ struct Gate : MarketplaceService {
   using MarketplaceService::MarketplaceService;
   RequestPtr BuildRequest(BaseRequest& typed) override {
     RequestPtr request = MarketplaceService::BuildRequest(typed);
-    if (request && Credentials(*request).find(formerUser) != std::string::npos) ++late;
+    const bool showsHim = request && Credentials(*request).find(formerUser) != std::string::npos;
+    if (showsHim || formerRequests.contains(&typed)) ++late;
     return request;
   }
   std::string formerUser = "nobody";
+  std::set<const BaseRequest*> formerRequests;
   int late = 0;
 };
 
@@ -123,6 +126,7 @@ TEST_F(Storm, EveryRequestEndsOnceAndNothingOfOneUserLeavesInTheNextOnesName) {
   core.client->ResetRequestState();
   core.session.ResetSessionMemos();
   market.formerUser = "ann";
+  for (const auto& request : requests) market.formerRequests.insert(request.get());
   SignIn("bob");
   SetServers();
   SendHundred();

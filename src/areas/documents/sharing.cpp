@@ -128,12 +128,12 @@ int32_t CQuroCloudDocumentService::GetContacts(const Text& searchKey, const Text
 
 int32_t CQuroCloudDocumentService::ShareExistedWhiteboard(const ExistedWhiteboardShareParams_s& p,
                                                           Text& id) {
-  // The meeting's token takes the place of its key.
-  const auto at = m_confWbkCtx.token.IsEmpty() ? &CQuroCloudDocumentService::At
-                                               : &CQuroCloudDocumentService::AtWithoutQmk;
+  constexpr char kPath[] = "api/v2/documents";
   const Text server = p.serverUrl.empty() ? m_core.context.GetDocsServerURL() : p.serverUrl;
-  const int32_t isSent = Send((this->*at)(server, kPost, 613, "api/v2/documents")
-                                  .Segment(p.docId)
+  // The meeting's token takes the place of its key.
+  Draft draft = m_confWbkCtx.token.IsEmpty() ? At(server, kPost, 613, kPath)
+                                             : AtWithoutQmk(server, kPost, 613, kPath);
+  const int32_t isSent = Send(draft.Segment(p.docId)
                                   .Segment("conference")
                                   .Needs(p.confId)
                                   .HeaderIfSet("wbk", KeyFor(server, m_confWbkCtx.token))
