@@ -20,20 +20,17 @@ void MeetingReply::NoteEnd(const char* what) const {
 }
 
 void MeetingReply::ReadOptions() const {
-  Welm::CStringT twName = "-";
-  Take(reply.keyvaloptions54(),
-       {{"web_client_join_url", outcome.m_webClientJoinUrl},
-        {"url_privacy_document_for_real_name", outcome.m_privacyDocumentForRealNameUrl},
-        {"external_url", outcome.m_externalUrl},
-        {"minimum_version", outcome.m_minimumVersion},
-        {"policy_content", outcome.m_policyContent},
-        {"tw_name", twName},
-        {"url_reset_password_for_client", outcome.m_resetPasswordUrl},
-        {"brandingDomain", outcome.m_brandingDomain}});
-  if (twName == "tw_zh" || twName.empty()) outcome.m_twName = 1;
-  if (twName == "tw") outcome.m_twName = 0;
-  ReadPrivacyOptions(reply, outcome.m_showPrivacyWindow, outcome.m_privacyDocumentUrl,
-                     outcome.m_tocDocumentUrl);
+  ReadMeetingOptions(reply, {.showPrivacyWindow = outcome.m_showPrivacyWindow,
+                             .twName = outcome.m_twName,
+                             .privacyUrl = outcome.m_privacyDocumentUrl,
+                             .privacyUrlForRealName = outcome.m_privacyDocumentForRealNameUrl,
+                             .termsUrl = outcome.m_tocDocumentUrl,
+                             .minimumVersion = outcome.m_minimumVersion,
+                             .webClientJoinUrl = outcome.m_webClientJoinUrl,
+                             .externalUrl = outcome.m_externalUrl,
+                             .resetPasswordUrl = outcome.m_resetPasswordUrl,
+                             .policyContent = outcome.m_policyContent,
+                             .brandingDomain = outcome.m_brandingDomain});
   for (const auto& option : reply.keyvaloptions63()) {
     if (!option.has_key() || !option.has_val() || !option.has_int32value3()) continue;
     outcome.m_serverOptions.push_back({option.val(), option.key(), option.int32value3() == 1});

@@ -4,6 +4,7 @@
 #include "areas/meeting/meeting_app.h"
 #include "areas/meeting/meeting_bytes.h"
 #include "areas/meeting/meeting_objects.h"
+#include "areas/meeting/meeting_requests.h"
 #include "areas/meeting/meeting_status.h"
 #include "areas/meeting/meetings.h"
 #include "areas/meeting/moderation.h"
@@ -29,5 +30,7 @@ class MeetingApi : public MeetingApp,
         MeetingStatus(core),
         Meetings(core),
         Recordings(core),
-        Rooms(core) {}
+        Rooms(core) {
+    AddMeetingRequests(core.typedRequests);
+  }
 };

@@ -3,7 +3,6 @@
 #include <response.pb.h>
 
 #include "areas/meeting/web_calls.h"
-#include "model/factory.h"
 #include "model/meeting_item.h"
 #include "platform/capabilities.h"
 
@@ -26,7 +25,6 @@ enum Type : int32_t {
 };
 
 constexpr int64_t kNoTime = -1;
-constexpr int32_t kRecurring = 3;  // a kind of meeting
 
 // Lists.
 
@@ -55,23 +53,6 @@ void TellList(const ClassicReply& r) {
 }
 
 // Schedules and changes.
-
-/// The meeting is the body, so everything else stands in the address.
-Draft ToWeb(HubCore& core, int32_t type, const char* path, quro_data::INVMeetingItem& item,
-            const Text& timeZoneId) {
-  item.SetTimezone(timeZoneId);
-  std::string bytes;
-  const bool isOurs = SerializeMeetingItem(&item, bytes);
-  Draft draft = ToWeb(core, type, path);
-  draft.RefuseIf(!isOurs)
-      .VersionQuery()
-      .Query("tz", Escaped(timeZoneId))
-      .Body(bytes, NV_webservice::httprequest::kProtobuf)
-      .HeaderIfSet("QM-SRC", item.GetRequestSource())
-      .HeaderIfSet("x-qm-client-src", item.GetClientSource())
-      .Common({.language = item.GetRequestContextString()});
-  return draft;
-}
 
 /// Without this capability, servers schedule in the older way.
 void HideCapability(CHttpRequest& request) {
@@ -252,21 +233,19 @@ bool Meetings::ListChannelMeeting(int64_t startTime, Text& id, const Text& chann
 
 bool Meetings::ScheduleMeeting(quro_data::INVMeetingItem* item, const Text& timeZoneId, Text& id) {
   if (!item) return false;
-  RequestPtr request = ToWeb(m_core, kSchedule, "conf/c", *item, timeZoneId).Finish();
+  Draft draft = ToWeb(m_core, kSchedule, "conf/c");
+  RequestPtr request = AddMeeting(draft, *item, timeZoneId)
+                           .HeaderIfSet("x-qm-client-src", item->GetClientSource())
+                           .Finish();
   if (request && !item->GetClientCapBit8()) HideCapability(*request);
   return Submit(m_core, std::move(request), id);
 }
 
 bool Meetings::EditMeeting(quro_data::INVMeetingItem* item, const Text& timeZoneId, Text& id) {
-  constexpr int32_t kOneOfSeries = 1;
   if (!item) return false;
-  Draft draft = ToWeb(m_core, kEdit, "conf/u", *item, timeZoneId);
-  const int64_t occurrence = item->GetOccurrence().meetingOccurrenceField1;
-  if (item->GetMeetingField20() == kRecurring && item->GetMeetingField173() == kOneOfSeries &&
-      occurrence) {
-    draft.Query("responseToSingleOccurrence", "true").Query("occurrence", occurrence);
-  }
-  return Submit(m_core, draft.Finish(), id);
+  Draft draft = ToWeb(m_core, kEdit, "conf/u");
+  AddMeeting(draft, *item, timeZoneId).HeaderIfSet("x-qm-client-src", item->GetClientSource());
+  return Submit(m_core, AddOccurrence(draft, *item).Finish(), id);
 }
 
 bool Meetings::PreSchedule(uint32_t count, Text& id) {

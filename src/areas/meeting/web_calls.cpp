@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "model/factory.h"
 #include "model/meeting_item.h"
 
 using namespace com::norvane::webapp::proto;
@@ -23,6 +24,27 @@ int32_t KindOfServer(int32_t type) {
 
 Draft ToWeb(HubCore& hub, int32_t type, std::string_view path) {
   return Post(hub.context, hub.context.GetWebServerURL(KindOfServer(type)), path, type);
+}
+
+Draft& AddMeeting(Draft& draft, quro_data::INVMeetingItem& item, const Welm::CStringT& timeZoneId) {
+  item.SetTimezone(timeZoneId);
+  std::string bytes;
+  const bool isOurs = SerializeMeetingItem(&item, bytes);
+  return draft.RefuseIf(!isOurs)
+      .VersionQuery()
+      .Query("tz", Escaped(timeZoneId))
+      .Body(bytes, NV_webservice::httprequest::kProtobuf)
+      .HeaderIfSet("QM-SRC", item.GetRequestSource())
+      .Common({.language = item.GetRequestContextString()});
+}
+
+Draft& AddOccurrence(Draft& draft, const quro_data::INVMeetingItem& item) {
+  constexpr int32_t kOneOfSeries = 1;
+  const int64_t occurrence = item.GetOccurrence().meetingOccurrenceField1;
+  const bool isOne = item.GetMeetingField20() == kRecurring &&
+                     item.GetMeetingField173() == kOneOfSeries && occurrence;
+  if (isOne) draft.Query("responseToSingleOccurrence", "true").Query("occurrence", occurrence);
+  return draft;
 }
 
 RequestPtr Sign(RequestPtr request, const IMKey& key) {

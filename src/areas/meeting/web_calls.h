@@ -15,9 +15,16 @@ class MeetingProto;
 
 /// What the sinks hear of a redirect.
 constexpr int32_t kMoved = 112;
+/// A kind of meeting.
+constexpr int32_t kRecurring = 3;
 
 /// To the server that is responsible for calls of that type.
 Draft ToWeb(HubCore& hub, int32_t type, std::string_view path);
+/// The meeting is the body, so everything else stands in the address.
+Draft& AddMeeting(Draft& draft, quro_data::INVMeetingItem& item, const Welm::CStringT& timeZoneId);
+/// Which one of a series is meant, if only one is.
+Draft& AddOccurrence(Draft& draft, const quro_data::INVMeetingItem& item);
+
 /// Proves that the request comes from a running meeting. Null stays null.
 RequestPtr Sign(RequestPtr request, const IMKey& key);
 
