@@ -38,6 +38,25 @@ struct EventPullRequest : PullRequest {
   EventPullRequest() : PullRequest(76) {}
 };
 
+/// The profile behind a chat address.
+struct ProfileByJidRequest : BaseRequest {
+  ProfileByJidRequest() : BaseRequest(2) {}
+
+  Welm::CStringT m_jid;
+
+  UserProfileData m_profile;
+  PhoneNumberData m_phone;
+};
+
+struct ManagerByJidRequest : BaseRequest {
+  ManagerByJidRequest() : BaseRequest(40) {}
+
+  Welm::CStringT m_jid;
+
+  Welm::CStringT m_managerJid;
+  Welm::CStringT m_managerName;
+};
+
 struct UserBirthdayRequest : BaseRequest {
   UserBirthdayRequest() : BaseRequest(205) {}
 

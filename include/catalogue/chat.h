@@ -18,6 +18,18 @@ struct LinkPreviewRequest : BaseRequest {
   std::vector<Welm::CStringT> m_links;
 };
 
+/// The rules for what may be written in chats.
+struct ChatModerationPolicyRequest : BaseRequest {
+  ChatModerationPolicyRequest() : BaseRequest(206) {}
+
+  enum Kind : int32_t { kChat = 1, kMeeting = 2, kBoth = 3 };
+
+  int32_t m_kind = kBoth;
+  bool m_isInMeeting = false;
+
+  std::vector<ChatModerationPolicyItem> m_policies;
+};
+
 /// What shared links of a channel show, as JSON.
 struct GetWhiteboardpreviewInfoRequest : BaseRequest {
   GetWhiteboardpreviewInfoRequest() : BaseRequest(42) {}

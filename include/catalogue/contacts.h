@@ -5,6 +5,7 @@
 
 #include "base_request.h"
 #include "records/catalogue.h"
+#include "records/contacts.h"
 
 struct SetPrivacyStatusRequest : BaseRequest {
   SetPrivacyStatusRequest() : BaseRequest(50) {}
@@ -56,6 +57,32 @@ struct PersonalContactRequest : BaseRequest {
   Welm::CStringT m_errorMessage;
   bool m_hasSucceeded = false;
   std::map<Welm::CStringT, Welm::CStringT> m_contact;  // its "jid", "groupId" and "groupName"
+};
+
+/// People of whom something is known exactly, such as their addresses.
+struct BatchSearchContactsRequest : BaseRequest {
+  BatchSearchContactsRequest() : BaseRequest(80) {}
+
+  Welm::CStringT m_conditions;
+  Welm::CStringT m_conditionType;
+  Welm::CStringT m_contactTypes;
+  Welm::CStringT m_productName;
+  int64_t m_options = 0;
+
+  std::vector<WebContactInfo_s> m_contacts;
+};
+
+/// People whose name, address or number contains the key.
+struct WebContactSearchRequest : BaseRequest {
+  WebContactSearchRequest() : BaseRequest(84) {}
+
+  Welm::CStringT m_key;
+  Welm::CStringT m_contactType;
+  bool m_jmt = false;
+  bool m_isExternal = false;
+  Welm::CStringT m_productName;
+
+  std::vector<WebContactInfo_s> m_contacts;
 };
 
 struct QHContactSearchRequest : BaseRequest {

@@ -27,6 +27,16 @@ struct ConfUpgradeRequest : BaseRequest {
   Welm::CSensitiveStringT m_token;
 };
 
+/// Whether there is room for another recording.
+struct CmrChkpriRequest : BaseRequest {
+  CmrChkpriRequest() : BaseRequest(5) {}
+
+  Welm::CStringT m_meetingNumber;
+
+  int64_t m_field46 = 0;
+  RecordingStorageData m_storage;
+};
+
 /// Switches a feature of a meeting. Only the first entry counts.
 struct ConfAmendmentRequest : BaseRequest {
   ConfAmendmentRequest() : BaseRequest(8) {}

@@ -5,6 +5,8 @@
 
 #include "base_request.h"
 #include "records/catalogue.h"
+#include "records/server_domains.h"
+#include "session_token_set.h"
 
 /// How the account classifies what its users write.
 struct GetClassificationsRequest : BaseRequest {
@@ -69,6 +71,21 @@ struct QueryMsgBscInfoRequest : BaseRequest {
   uint32_t m_stat = 0;
 
   Welm::CStringT m_reply;  // JSON
+};
+
+/// Moves the signed-in user to another cluster, which gives him new keys.
+struct ClusterSwitchRequest : BaseRequest {
+  ClusterSwitchRequest() : BaseRequest(104) {}
+
+  Welm::CStringT m_clusterUrl;
+  Welm::CStringT m_id;  // the user's; the reply doesn't count for anybody else
+  Welm::CSensitiveStringT m_token;
+
+  SessionTokenSet_s m_keys;
+  Welm::CSensitiveStringT m_dsKey;
+  Welm::CSensitiveStringT m_xmppToken;
+  Welm::CStringT m_pushNotificationUrl;
+  ServerDomainInfo m_domains;
 };
 
 /// Of the mailbox at Exchange.

@@ -216,6 +216,26 @@ TEST_F(ReadReplies, OfMeetings) {
   EXPECT_EQ(move.m_actionId, "1");
 }
 
+TEST_F(ReadReplies, OfAnotherClusterOnlyForTheSignedInUser) {
+  Response reply;
+  reply.set_result(0);
+  reply.set_xmpptoken("x");
+  auto& key = *reply.mutable_profile()->add_keyvaloptions67();
+  key.set_key("qak");
+  key.set_val("new key");
+  core.userId = "u";
+  ClusterSwitchRequest other, own;
+  other.m_id = "U";
+  own.m_id = "u";
+  Read(other, reply);
+  EXPECT_TRUE(other.m_xmppToken.IsEmpty());
+  EXPECT_TRUE(core.session.GetMemo(kWebSessionMemo).m_value.IsEmpty());
+  Read(own, reply);
+  EXPECT_EQ(own.m_xmppToken.Reveal(), "x");
+  EXPECT_EQ(own.m_keys.qak.Reveal(), "new key");
+  EXPECT_EQ(core.session.GetMemo(kWebSessionMemo).m_value.Reveal(), "new key");
+}
+
 TEST_F(ReadReplies, OfBrandingAndNotices) {
   Response reply;
   reply.set_result(0);

@@ -77,6 +77,9 @@ TEST_F(WrittenRequests, OfMeetings) {
   cases.push_back(When<ConfUpgradeRequest>(
       [](auto& r) { r.m_token = "t"; }, "POST https://web.example/conf/upgrade [cv=6.1 (2)&tk=t]"));
   cases.push_back(When<ConfUpgradeRequest>([](auto&) {}, ""));
+  cases.push_back(
+      When<CmrChkpriRequest>([](auto& r) { r.m_meetingNumber = "123"; },
+                             "POST https://web.example/cmr/chkpri [cv=6.1 (2)&mn=123]"));
   cases.push_back(When<ConfAmendmentRequest>(
       [](auto& r) {
         r.m_meetingId = "m";
@@ -133,6 +136,41 @@ TEST_F(WrittenRequests, OfMeetings) {
         r.m_accessToken = "at";
       },
       "GET https://docs.example/nws/das/api/v1/documents/..%2Fd <qak: at>"));
+  Expect(cases);
+}
+
+TEST_F(WrittenRequests, AboutOthers) {
+  std::vector<Case> cases;
+  cases.push_back(When<ProfileByJidRequest>(
+      [](auto& r) { r.m_jid = "j"; },
+      "POST https://web.example/profile/proto/getbyjid [cv=6.1 (2)&jid=j]"));
+  cases.push_back(When<ManagerByJidRequest>(
+      [](auto& r) { r.m_jid = "j"; },
+      "POST https://web.example/profile/proto/getManagerInfoByjid [cv=6.1 (2)&jid=j]"));
+  cases.push_back(When<ChatModerationPolicyRequest>(
+      [](auto& r) { r.m_kind = ChatModerationPolicyRequest::kChat; }, ""));
+  cases.push_back(When<ChatModerationPolicyRequest>([](auto& r) { r.m_kind = 7; }, ""));
+  cases.push_back(When<BatchSearchContactsRequest>(
+      [](auto& r) {
+        r.m_conditions = "a@example";
+        r.m_productName = "p";
+      },
+      ""));
+  cases.push_back(When<WebContactSearchRequest>([](auto& r) { r.m_key = "an"; }, ""));
+  cases.push_back(When<WebContactSearchRequest>(
+      [](auto& r) {
+        r.m_key = "ann";
+        r.m_productName = "p";
+      },
+      ""));
+  cases.push_back(When<ClusterSwitchRequest>(
+      [](auto& r) {
+        r.m_clusterUrl = "https://cluster.example";
+        r.m_id = "u";
+        r.m_token = "t";
+      },
+      "POST https://cluster.example/clusterswitch [cv=6.1 (2)&id=u&tk=t]"));
+  cases.push_back(When<ClusterSwitchRequest>([](auto& r) { r.m_id = "u"; }, ""));
   Expect(cases);
 }
 

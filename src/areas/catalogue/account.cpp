@@ -6,9 +6,11 @@
 #include "areas/catalogue/catalogue.h"
 #include "areas/catalogue/kept_body.h"
 #include "records/catalogue_proto.h"
+#include "records/profile_data_proto.h"
 #include "records/room_info_proto.h"
 #include "requests/draft.h"
 #include "requests/options.h"
+#include "requests/profile_requests.h"
 #include "requests/typed_row.h"
 
 namespace {
@@ -64,6 +66,29 @@ RequestPtr CreateEventPullRequest(CNVWebServiceContext& context, EventPullReques
   return Pull(context, r, "event/pull/timestamp").Finish();
 }
 
+// Others, by their chat addresses.
+
+RequestPtr CreateGetProfileByJidRequest(HubCore& core, ProfileByJidRequest& r) {
+  return CreateProfileByJidRequest(core, r.m_jid, "profile/proto/getbyjid");
+}
+
+void ReadProfile(ProfileByJidRequest& r, const Response& reply) {
+  if (!reply.has_profile()) return;
+  FromProtoToData(reply.profile(), r.m_profile);
+  if (reply.has_phone()) FromProtoToData(reply.phone(), r.m_phone);
+}
+
+RequestPtr CreateGetManagerInfoByJidRequest(HubCore& core, ManagerByJidRequest& r) {
+  return CreateProfileByJidRequest(core, r.m_jid, "profile/proto/getManagerInfoByjid");
+}
+
+void ReadManager(ManagerByJidRequest& r, const Response& reply) {
+  if (reply.contacts().contacts().empty()) return;
+  const auto& manager = reply.contacts().contacts(0);
+  if (manager.has_jid()) r.m_managerJid = manager.jid();
+  if (manager.has_displayname()) r.m_managerName = manager.displayname();
+}
+
 // What the user is known by.
 
 RequestPtr CreateUserBirthdayRequest(CNVWebServiceContext& context, UserBirthdayRequest& r) {
@@ -110,7 +135,9 @@ void ReadPermission(IssuePermissionForClientRequest& r, const Response& reply) {
 }
 
 constexpr TypedRow kRows[] = {
+    Row<CreateGetProfileByJidRequest>(2, FromMessage<ReadProfile>),
     Row<CreateDownloadUrlRequest>(10, FromReply<ReadDownload>),
+    Row<CreateGetManagerInfoByJidRequest>(40, FromMessage<ReadManager>),
     Row<CreateNotificationPullRequest>(75, FromReply<KeepBody<&PullRequest::m_reply>>),
     Row<CreateEventPullRequest>(76, FromReply<KeepBody<&PullRequest::m_reply>>),
     Row<CreateUserBirthdayRequest>(205),

@@ -1,10 +1,15 @@
 #include "catalogue/chat.h"
 
+#include <response.pb.h>
+
 #include "areas/catalogue/catalogue.h"
 #include "platform/json.h"
 #include "platform/numbers.h"
+#include "records/catalogue_proto.h"
 #include "requests/draft.h"
+#include "requests/profile_requests.h"
 #include "requests/typed_row.h"
+#include "serialize/record.h"
 #include "web_service_host_app.h"
 
 void ReadJson(const Json::Value& json, ChatAttendeeItem& r) {
@@ -133,6 +138,29 @@ Draft ToChat(HubCore& core, NV_webservice::httprequest::HttpMethod method, std::
           NV_webservice::httprequest::kTypedRequest};
 }
 
+RequestPtr CreateChatModerationPolicyQueryRequest(HubCore& core, ChatModerationPolicyRequest& r) {
+  if (r.m_kind < ChatModerationPolicyRequest::kChat) return nullptr;
+  if (r.m_kind > ChatModerationPolicyRequest::kBoth) return nullptr;
+  ProfileQuestion question;
+  if (r.m_kind & ChatModerationPolicyRequest::kMeeting) {
+    question.optionKeys.push_back("meeting_chat_moderation");
+  }
+  if (r.m_kind & ChatModerationPolicyRequest::kChat) {
+    question.optionKeys.push_back("im_chat_moderation");
+  }
+  return AskForProfile(core, question)
+      .TypedId(r.m_typedRequestId)
+      .Common({.meetingToken = r.m_isInMeeting})
+      .Finish();
+}
+
+/// Whatever the server's result is.
+void ReadPolicies(HubCore& core, ChatModerationPolicyRequest& r, Reply& reply) {
+  ReadResult(core, r, reply);
+  const auto* const message = reply.GoodMessage();
+  if (message) Append(message->cmpolicies().policies(), r.m_policies);
+}
+
 RequestPtr CreateChatModerationNotifyRequest(HubCore& core, ChatModerationNotifyRequest& r) {
   Json::Value body(Json::arrayValue);
   for (const ChatModerationNotifyRequest::Violation& violation : r.m_violations) {
@@ -237,6 +265,7 @@ constexpr TypedRow kRows[] = {
     Row<CreateCardHistoryRequest>(46, FromReply<KeepReply<MCC_SyncMessageRequest>>),
     Row<CreateCardParticipantsRequest>(47, FromReply<KeepReply<MCC_SyncParticipantRequest>>),
     Row<CreateChannelParticipantsRequest>(48, FromReply<KeepReply<SM_SyncParticipantRequest>>),
+    Row<CreateChatModerationPolicyQueryRequest>(206, FromReply<ReadPolicies>),
     Row<CreateChatModerationNotifyRequest>(207, FillFromJson<ReadModerationNotice>),
     Row<CreateChatAttendeesQueryRequest>(208, FillFromJson<ReadAttendees>),
     Row<CreateChatThreadQueryRequest>(211, FillFromJson<ReadThreads>),

@@ -7,6 +7,8 @@
 #include "areas/catalogue/search_origin.h"
 #include "platform/json.h"
 #include "records/catalogue_proto.h"
+#include "records/contacts_proto.h"
+#include "requests/contact_search.h"
 #include "requests/draft.h"
 #include "requests/typed_row.h"
 #include "serialize/record.h"
@@ -105,6 +107,36 @@ int32_t ReadPersonalContact(PersonalContactRequest& r, const Json::Value& reply)
   return 0;
 }
 
+/// The service wants two slashes.
+RequestPtr CreateBatchContactQueryRequest(HubCore& core, BatchSearchContactsRequest& r) {
+  return ToContactSearch(core, "//im/batch/contact/exact_query", r.m_productName)
+      .Needs(r.m_conditions)
+      .Needs(r.m_productName)
+      .Param("conditions", r.m_conditions)
+      .Param("conditionType", r.m_conditionType)
+      .Param("contactTypes", r.m_contactTypes)
+      .Param("options", r.m_options)
+      .Finish();
+}
+
+RequestPtr CreateContactQueryRequest(HubCore& core, WebContactSearchRequest& r) {
+  return ToContactSearch(core, "im/contact/query", r.m_productName)
+      .Needs(r.m_key)
+      .RefuseIf(IsTooShortOrLong(core.context, r.m_key))
+      .Version()
+      .Param("key", r.m_key)
+      .Param("phoneNumber", r.m_key)
+      .Param("contactType", r.m_contactType)
+      .Param("jmt", r.m_jmt ? "true" : "")
+      .Param("externalFlag", r.m_isExternal ? "true" : "")
+      .Finish();
+}
+
+template <class Request>
+void ReadContacts(Request& r, const Response& reply) {
+  Append(reply.contacts().contacts(), r.m_contacts);
+}
+
 RequestPtr CreateRoomContactQueryRequest(HubCore& core, QHContactSearchRequest& r) {
   return ToContactSearch(core, "im/qh/query", r.m_productName)
       .Needs(r.m_searchKey)
@@ -169,8 +201,10 @@ constexpr TypedRow kRows[] = {
     Row<CreateJoinCnMeetingPrivacyRequest>(54),
     Row<CreateSaveUserDisclaimerRequest>(55),
     Row<CreatePersonalContactRequest>(77, FromJson<ReadPersonalContact, kOnlyAfterSuccess>),
+    Row<CreateBatchContactQueryRequest>(80, FromMessage<ReadContacts<BatchSearchContactsRequest>>),
     Row<CreateRoomContactQueryRequest>(81, FromMessage<ReadRoomContacts>),
     Row<CreateSpotsUserInfoRequest>(82, FromReply<KeepBody<&SpotsUserInfoRequest::m_reply>>),
+    Row<CreateContactQueryRequest>(84, FromMessage<ReadContacts<WebContactSearchRequest>>),
     Row<CreateMarketNoticeBannerRequest>(222, FromMessage<ReadBanner>),
     Row<CreateMarketNoticeBannerCloseRequest>(223),
     Row<CreateMarketNoticeDialogRequest>(225, FromMessage<ReadDialog>),

@@ -143,6 +143,20 @@ RequestPtr CreateConfUpgradeRequest(CNVWebServiceContext& context, ConfUpgradeRe
       .Finish();
 }
 
+RequestPtr CreateCmrChkpriRequest(CNVWebServiceContext& context, CmrChkpriRequest& r) {
+  return Post(context, context.GetWebServerURL(kRunningMeetings), "cmr/chkpri")
+      .TypedId(r.m_typedRequestId)
+      .Needs(r.m_meetingNumber)
+      .Version()
+      .Param("mn", r.m_meetingNumber)
+      .Finish();
+}
+
+void ReadStorage(CmrChkpriRequest& r, const Response& reply) {
+  if (reply.has_int64value46()) r.m_field46 = reply.int64value46();
+  if (reply.has_cmrstroage()) FromProtoToData(reply.cmrstroage(), r.m_storage);
+}
+
 RequestPtr CreatePelkaRecordingRequest(CNVWebServiceContext& context, PelkaRecordingRequest& r) {
   return Post(context, context.GetWebServerURL(kRunningMeetings), "conf/pelkaRecording")
       .TypedId(r.m_typedRequestId)
@@ -227,6 +241,7 @@ void ReadDasDocument(DasDocumentRequest& r, Reply& reply) {
 constexpr TypedRow kRows[] = {
     Row<CreateProfileAmendmentRequest>(1, FromMessage<ReadAmendment<ProfileAmendmentRequest>>),
     Row<CreateConfUpgradeRequest>(4),
+    Row<CreateCmrChkpriRequest>(5, FromMessage<ReadStorage>),
     Row<CreateConfAmendmentRequest>(8, FromMessage<ReadAmendment<ConfAmendmentRequest>>),
     Row<CreateSpotActiveMembersRequest>(49, FromReply<KeepMembers>),
     Row<CreateCopyInvitationRequest>(56, FromReply<ReadAddedContact>),

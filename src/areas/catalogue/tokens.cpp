@@ -6,6 +6,7 @@
 #include "core/key_service.h"
 #include "platform/json.h"
 #include "records/catalogue_proto.h"
+#include "requests/access_keys.h"
 #include "requests/draft.h"
 #include "requests/typed_row.h"
 
@@ -87,6 +88,38 @@ void ReadKeyServiceToken(E2EKmsRefreshTokenRequest& r, const Json::Value& reply)
   if (!isWhole) return;
   r.m_newToken = token;
   r.m_newRefreshToken = refreshToken;
+}
+
+// Another cluster.
+
+RequestPtr CreateClusterSwitchRequest(CNVWebServiceContext& context, ClusterSwitchRequest& r) {
+  return Post(context, r.m_clusterUrl, "clusterswitch")
+      .Needs(r.m_id)
+      .Needs(r.m_token)
+      .Version()
+      .Param("id", r.m_id)
+      .Param("tk", r.m_token)
+      .FromLink()
+      .Finish();
+}
+
+void ReadNewKeys(HubCore& core, ClusterSwitchRequest& r, const Response& reply) {
+  if (r.m_id != core.userId) return;
+  const AccessKeys keys = ReadAccessKeysFromResponse(core, reply);
+  StoreAccessKeys(core.session, keys);
+  r.m_keys = keys;
+  r.m_dsKey = keys.dsQak;
+  if (!keys.webToken.IsEmpty()) core.webToken = keys.webToken;
+  if (keys.qak.IsEmpty()) core.sinks.Notify(&INVWebServiceSink::OnWebSessionIDChanged, keys.qak);
+  if (reply.has_microserviceendpoint()) core.microServiceEndpoint = reply.microserviceendpoint();
+  if (reply.has_xmpptoken()) r.m_xmppToken = reply.xmpptoken();
+  if (reply.has_qpnsnotifyurl()) r.m_pushNotificationUrl = reply.qpnsnotifyurl();
+  core.ApplyServerDomainFromResponse(reply, 0, r.m_domains);
+}
+
+void ReadClusterSwitch(HubCore& core, ClusterSwitchRequest& r, Reply& reply) {
+  if (reply.Status() == 200) core.context.TakeOverReplyCookies(reply.Request());
+  FromMessage<ReadNewKeys>(core, r, reply);
 }
 
 // Tokens of mailboxes.
@@ -241,6 +274,7 @@ constexpr TypedRow kRows[] = {
     Row<CreateQueryMsgBscInfoRequest>(87, FromReply<KeepMessageInfo>),
     Row<CreateEwsTokenRequest<ExchangeTokenRequest>>(101,
                                                      FromReply<ReadEwsToken<ExchangeTokenRequest>>),
+    Row<CreateClusterSwitchRequest>(104, FromReply<ReadClusterSwitch>),
     Row<CreateE2EKmsRefreshTokenRequest>(108, FillFromJson<ReadKeyServiceToken>),
     Row<CreateEwsTokenRequest<EwsTokenRequest>>(149, FromReply<ReadEwsToken<EwsTokenRequest>>),
     Row<CreateSaveBoRequest>(237, FillFromJson<ReadSavedBo>),
