@@ -148,21 +148,23 @@ TEST_F(WrittenRequests, AboutOthers) {
       [](auto& r) { r.m_jid = "j"; },
       "POST https://web.example/profile/proto/getManagerInfoByjid [cv=6.1 (2)&jid=j]"));
   cases.push_back(When<ChatModerationPolicyRequest>(
-      [](auto& r) { r.m_kind = ChatModerationPolicyRequest::kChat; }, ""));
+      [](auto& r) { r.m_kind = ChatModerationPolicyRequest::kChat; },
+      "POST https://web.example/profile/get?cv=6.1%20%282%29 "
+      "9a0112696d5f636861745f6d6f6465726174696f6e"));
   cases.push_back(When<ChatModerationPolicyRequest>([](auto& r) { r.m_kind = 7; }, ""));
   cases.push_back(When<BatchSearchContactsRequest>(
       [](auto& r) {
         r.m_conditions = "a@example";
         r.m_productName = "p";
       },
-      ""));
+      R"(POST https://web.example//im/batch/contact/exact_query [clientTrackingParams={"clientOsName":"mac","clientProductName":"p"}&conditions=a@example&options=0])"));
   cases.push_back(When<WebContactSearchRequest>([](auto& r) { r.m_key = "an"; }, ""));
   cases.push_back(When<WebContactSearchRequest>(
       [](auto& r) {
         r.m_key = "ann";
         r.m_productName = "p";
       },
-      ""));
+      R"(POST https://web.example/im/contact/query [clientTrackingParams={"clientOsName":"mac","clientProductName":"p"}&cv=6.1 (2)&key=ann&phoneNumber=ann])"));
   cases.push_back(When<ClusterSwitchRequest>(
       [](auto& r) {
         r.m_clusterUrl = "https://cluster.example";
