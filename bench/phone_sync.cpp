@@ -1,5 +1,6 @@
 // uses: phone
 // A sync of calls from its message to its records, as a share of the time that parsing it takes.
+#include <malloc.h>
 #include <pbx.pb.h>
 
 #include <cstdio>
@@ -56,6 +57,11 @@ void Compare(const char* name, Welm::LogLevel level, int messages, int calls) {
 }  // namespace
 
 int main() {
+  // Like a client that has run for a while: its memory doesn't come fresh from the kernel.
+  constexpr int kAllMemory = 32 << 20;
+  mallopt(M_MMAP_THRESHOLD, kAllMemory);
+  mallopt(M_TRIM_THRESHOLD, 8 * kAllMemory);
+
   Compare("5,000 calls, log at WARNING", Welm::LogLevel::Warning, 1, 5000);
   Compare("5,000 calls, the first ten logged", Welm::LogLevel::Info, 1, 5000);
   Compare("500 times 10 calls, all logged", Welm::LogLevel::Info, 500, 10);
