@@ -1,1 +1,2 @@
 set(USES commuter)
+set(HAS_THREADS TRUE)
