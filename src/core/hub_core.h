@@ -79,7 +79,6 @@ struct HubCore : NV_webservice::httprequest::IWebAddresses {
   Welm::CStringT linkPattern;              // and so do these; empty: none
   Welm::CStringT dtHelpUrl, dtResultUrl;   // of the last meeting that has named them
   int32_t useStoredServerURL = 0;          // requests go to the account's own fixed web server
-  bool isClientLogUploading = false;       // there is never more than one such request
 
   // What the accounts supply.
 

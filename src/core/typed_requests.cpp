@@ -58,11 +58,3 @@ BaseRequest* TypedRequests::Forget(const Welm::CStringT& requestId) {
   }
   return waiting;
 }
-
-BaseRequest* TypedRequests::TakeWaiting(const Welm::CStringT& requestId) {
-  for (const auto& [last, range] : m_ranges) {
-    BaseRequest* const waiting = range.service ? range.service->TakeWaiting(requestId) : nullptr;
-    if (waiting) return waiting;
-  }
-  return nullptr;
-}

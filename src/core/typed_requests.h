@@ -36,8 +36,6 @@ class TypedRequestService {
   virtual void ReadReply(BaseRequest& typed, Reply& reply) = 0;
   /// Its owner has cancelled it. One that waits here goes back to him.
   virtual BaseRequest* Forget(const Welm::CStringT& /*requestId*/) { return nullptr; }
-  /// The same for one that waits here: it is the caller's again. Null: there is none.
-  virtual BaseRequest* TakeWaiting(const Welm::CStringT& /*requestId*/) { return nullptr; }
 };
 
 class TypedRequests {
@@ -53,7 +51,6 @@ class TypedRequests {
   /// Reads the reply and tells the owner, who may delete the request then.
   void Complete(BaseRequest& typed, Reply& reply);
   BaseRequest* Forget(const Welm::CStringT& requestId);
-  BaseRequest* TakeWaiting(const Welm::CStringT& requestId);
 
  private:
   struct Range {

@@ -35,7 +35,7 @@ class RecordingHost : public INVWebServiceSink, public INVWebServiceHostApp {
     EXPECT_EQ(std::this_thread::get_id(), m_thread) << call << " came on another thread";
     std::ostringstream line;
     line << std::boolalpha << call << '(';
-    const char* separator = "";
+    [[maybe_unused]] const char* separator = "";
     ((line << std::exchange(separator, ", ") << arguments), ...);
     line << ')';
     m_notes.push_back(line.str());
