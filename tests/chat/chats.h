@@ -48,7 +48,7 @@ class Chats : public StartedHost {
 
   void SignIn(const std::string& server) {
     com::norvane::webapp::proto::Response reply;
-    reply.set_microserviceendpoint(server);
+    core.microServiceEndpoint = server;
     reply.mutable_profile()->mutable_messengeroptions()->set_giphy_server_domain("g.example");
     for (HubService* service : core.services) service->ServerSettings(reply, false);
   }

@@ -1,7 +1,5 @@
 #include "areas/chat/chat_service.h"
 
-#include <response.pb.h>
-
 #include "areas/chat/messages/messages.h"
 #include "core/constants.h"
 #include "qNet/url_request_client.h"
@@ -193,10 +191,4 @@ void CXmppMicroService::BeforeTerm() {
 void CXmppMicroService::SignedOut() {
   BeforeTerm();
   m_meeting = {};
-}
-
-void CXmppMicroService::ServerSettings(const com::norvane::webapp::proto::Response& reply,
-                                       bool inMeeting) {
-  if (inMeeting || !reply.has_microserviceendpoint()) return;
-  m_core.microServiceEndpoint = reply.microserviceendpoint();
 }

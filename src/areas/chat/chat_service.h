@@ -31,7 +31,6 @@ class CXmppMicroService : public IXmppMicroService, public HubService, public Ty
   void OnIdle(Welm::Time now) override;
   void BeforeTerm() override;
   void SignedOut() override;
-  void ServerSettings(const com::norvane::webapp::proto::Response& reply, bool inMeeting) override;
 
  private:
   using XMSBaseRequest = NV_webservice::XMSBaseRequest;
