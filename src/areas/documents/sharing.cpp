@@ -70,6 +70,11 @@ void LogSent(const char* operation, const Welm::CStringT& id) {
   Welm::Log(Welm::LogLevel::Info, operation, ", reqID.GetCData() = ", id);
 }
 
+RequestPtr ForCollaborators(Draft draft, const CollaboratorParams_s& p,
+                            const CollaboratorForm& form) {
+  return draft.Segment(p.docId).Segment("collaborators").Json(BodyOf(p.entries, form)).Finish();
+}
+
 }  // namespace
 
 int32_t CQuroCloudDocumentService::GetDocumentShareInfo(const DocRefParams_s& p, Text& id) {
@@ -79,30 +84,18 @@ int32_t CQuroCloudDocumentService::GetDocumentShareInfo(const DocRefParams_s& p,
 }
 
 int32_t CQuroCloudDocumentService::AddCollaborator(const CollaboratorParams_s& p, Text& id) {
-  return Send(At(p.serverUrl, kPost, 608, "api/v4/documents")
-                  .Segment(p.docId)
-                  .Segment("collaborators")
-                  .Json(BodyOf(p.entries, kToAdd))
-                  .Finish(),
-              id, p.cgk);
+  return Send(ForCollaborators(At(p.serverUrl, kPost, 608, "api/v4/documents"), p, kToAdd), id,
+              p.cgk);
 }
 
 int32_t CQuroCloudDocumentService::UpdateCollaborator(const CollaboratorParams_s& p, Text& id) {
-  return Send(At(p.serverUrl, kPatch, 609, "api/v3/documents")
-                  .Segment(p.docId)
-                  .Segment("collaborators")
-                  .Json(BodyOf(p.entries, kToUpdate))
-                  .Finish(),
-              id, p.cgk);
+  return Send(ForCollaborators(At(p.serverUrl, kPatch, 609, "api/v3/documents"), p, kToUpdate), id,
+              p.cgk);
 }
 
 int32_t CQuroCloudDocumentService::DeleteCollaborator(const CollaboratorParams_s& p, Text& id) {
-  return Send(At(p.serverUrl, kDelete, 610, "api/v3/documents")
-                  .Segment(p.docId)
-                  .Segment("collaborators")
-                  .Json(BodyOf(p.entries, kToDelete))
-                  .Finish(),
-              id, p.cgk);
+  return Send(ForCollaborators(At(p.serverUrl, kDelete, 610, "api/v3/documents"), p, kToDelete), id,
+              p.cgk);
 }
 
 int32_t CQuroCloudDocumentService::UpdateDocumentShareLink(const ShareLinkParams_s& p, Text& id) {
