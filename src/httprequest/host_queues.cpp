@@ -1,5 +1,7 @@
 #include "httprequest/host_queues.h"
 
+#include <algorithm>
+
 #include "httprequest/http_request.h"
 
 namespace NV_webservice::httprequest {
@@ -11,8 +13,10 @@ constexpr size_t kShared = SIZE_MAX;
 /// "https://h:8443" of "https://h:8443/a".
 std::string_view HostOf(const CHttpRequest& request) {
   const std::string_view url = request.GetURL();
-  const size_t name = url.find("://");
-  return url.substr(0, url.find_first_of("/?#", name == url.npos ? 0 : name + 3));
+  const size_t scheme = url.find("://");
+  const size_t name = scheme == url.npos ? 0 : scheme + 3;
+  const auto endsName = [](char c) { return c == '/' || c == '?' || c == '#'; };
+  return {url.begin(), std::find_if(url.begin() + name, url.end(), endsName)};
 }
 
 }  // namespace

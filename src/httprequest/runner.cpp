@@ -45,6 +45,12 @@ bool IsChosen(const RequestTypeTraits& traits, const CHttpRequest& request) {
   return false;
 }
 
+/// Requests mostly end in the order in which they began, so the rest of the list needs no look.
+void RemoveFirst(std::vector<CHttpRequest*>& list, CHttpRequest* request) {
+  const auto place = std::ranges::find(list, request);
+  if (place != list.end()) list.erase(place);
+}
+
 }  // namespace
 
 CNVHttpRequestRunner::CNVHttpRequestRunner(const Neighbours& neighbours)
@@ -175,7 +181,7 @@ void CNVHttpRequestRunner::AskForLogins() {
 
 void CNVHttpRequestRunner::DeliverFinished() {
   for (CHttpRequest* request : m_finished.TakeAll()) {
-    std::erase(m_underWay, request);
+    RemoveFirst(m_underWay, request);
     if (WebSocketTransport* webSocket = request->Transfer().WebSocket()) webSocket->DeliverEvents();
     std::erase(m_watched, request);
     request->SetReply(request->Transfer().TakeReply());

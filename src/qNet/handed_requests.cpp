@@ -4,17 +4,21 @@
 
 namespace qNet {
 
-Handed* HandedRequests::Find(const CHttpRequest* request) {
-  const auto found = std::ranges::find_if(
+std::deque<Handed>::iterator HandedRequests::Place(const CHttpRequest* request) {
+  return std::ranges::find_if(
       m_handed, [&](const Handed& handed) { return handed.request.get() == request; });
+}
+
+Handed* HandedRequests::Find(const CHttpRequest* request) {
+  const auto found = Place(request);
   return found == m_handed.end() ? nullptr : &*found;
 }
 
 Handed HandedRequests::Take(const CHttpRequest* request) {
-  Handed* const found = Find(request);
-  if (!found) return {};
+  const auto found = Place(request);
+  if (found == m_handed.end()) return {};
   Handed handed = std::move(*found);
-  m_handed.erase(m_handed.begin() + (found - m_handed.data()));
+  m_handed.erase(found);
   return handed;
 }
 

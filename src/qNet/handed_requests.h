@@ -1,10 +1,10 @@
 // The requests that the client owns while the engine has them, and who waits for their results.
 #pragma once
 
+#include <deque>
 #include <functional>
 #include <map>
 #include <utility>
-#include <vector>
 
 #include "base_request.h"
 #include "qNet/connection_race.h"
@@ -68,12 +68,15 @@ class HandedRequests {
     for (auto& [id, waiter] : m_kept) visit(id, waiter);
   }
 
-  std::vector<Handed> TakeAll() { return std::exchange(m_handed, {}); }
+  std::deque<Handed> TakeAll() { return std::exchange(m_handed, {}); }
   /// Nobody is told.
   void DropKeptWaiters() { std::exchange(m_kept, {}); }
 
  private:
-  std::vector<Handed> m_handed;  // in the order of hand-over
+  std::deque<Handed>::iterator Place(const CHttpRequest* request);
+
+  /// In the order of hand-over. The first mostly end first, and then nothing has to move up.
+  std::deque<Handed> m_handed;
   std::map<Welm::CStringT, Waiter> m_kept;
 };
 
