@@ -20,6 +20,13 @@ bool IsDue(Welm::Time last, Welm::Time now, int64_t spacing) {
   return last == Welm::Time() || now < last || (now - last).InSeconds() >= spacing;
 }
 
+/// Whether too much time has passed since a server has refused the id.
+bool IsOverdue(CQuroSessionMemo& session, Welm::Time now) {
+  if (session.m_stateTime == Welm::Time()) return false;
+  if (now < session.m_stateTime) session.m_stateTime = now;  // the clock was set back
+  return (now - session.m_stateTime).InSeconds() > (Welm::IsPTProcess() ? 300 : 30);
+}
+
 }  // namespace
 
 QuroSessionMgr::QuroSessionMgr(HubCore& core) : m_core(core) {
@@ -83,7 +90,7 @@ bool QuroSessionMgr::ParkRequestAndUpdateSession(BaseRequest& typed,
 
 bool QuroSessionMgr::ParkForResultCode(BaseRequest& typed, const CHttpRequest& request,
                                        int32_t resultCode) {
-  if (!m_core.client ||
+  if (!m_core.client || IsOfFormerUser(request) ||
       !m_core.client->ShouldResendForResultCode(request.GetRequestID(), resultCode)) {
     return false;
   }
@@ -119,14 +126,14 @@ void QuroSessionMgr::CheckQuroWebSessionState(Welm::Time now) {
     SendWhatWaits();
     const bool endsSoon = session.HasExpiry() && session.SecondsLeft(now) <= kRefreshBeforeEnd;
     if (endsSoon) RefreshIfDue(now, kTickSpacing);
-  } else if (session.m_state == CQuroSessionMemo::kInUse && session.m_refreshRunning) {
-    const int64_t limit = Welm::IsPTProcess() ? 300 : 30;
-    if (now < session.m_stateTime) session.m_stateTime = now;  // the clock was set back
-    const bool hasTime = session.m_stateTime != Welm::Time();
-    if (hasTime && (now - session.m_stateTime).InSeconds() > limit) GiveUpWhatWaits();
-  } else if (session.m_state == CQuroSessionMemo::kInUse && m_core.hasProxyDetectionEnded) {
+    return;
+  }
+  if (session.m_state != CQuroSessionMemo::kInUse) return;
+  if (IsOverdue(session, now)) {
+    GiveUpWhatWaits();  // also when the renewal has failed: nothing else ends what waits for it
+  } else if (m_core.hasProxyDetectionEnded) {
     RefreshIfDue(now, kTickSpacing);
-  } else if (session.m_state == CQuroSessionMemo::kInUse && m_isRefreshDelayed) {
+  } else if (m_isRefreshDelayed) {
     RefreshIfDue(now, kReplySpacing);  // a reply has asked for it too soon after the last time
   }
 }
@@ -145,6 +152,7 @@ void QuroSessionMgr::GiveUpWhatWaits() {
   m_core.client->CancelAccountPendingRequests();
   for (HubService* service : m_core.services) service->SessionRefreshFailed();
   m_memos[kWebSessionMemo].m_refreshRunning = 0;
+  m_memos[kWebSessionMemo].m_stateTime = {};
 }
 
 void QuroSessionMgr::CheckQuroWebForceLogoutSessionState(Welm::Time now) {

@@ -92,6 +92,7 @@ std::unique_ptr<CHttpRequest> CHttpRequest::Clone() const {
   clone->m_info.policy.raceSink = nullptr;
   ++clone->m_info.cloneCount;
 
+  clone->m_preparedAt = m_preparedAt;  // its headers are the same
   clone->m_requestIdOverride = m_requestIdOverride;
   clone->m_userData = m_userData;
   clone->m_requestTag = m_requestTag;

@@ -234,3 +234,14 @@ TEST_F(Calls, BringNoKeysToTheNextUser) {
   }
   EXPECT_TRUE(core.session.GetMemo(kWebSessionMemo).m_value.IsEmpty());
 }
+
+TEST_F(Calls, MoveTheNextUserToNoOtherServers) {
+  com::norvane::webapp::proto::Response moved = Welcome("k1");
+  moved.mutable_serverdomain()->set_webdomain("old.example");
+  web.On("/xmpp/token", {.body = moved.SerializeAsString(), .delay_ms = 50});
+  ASSERT_TRUE(api.MM_RefreshXmppToken("t", id));
+  ASSERT_TRUE(api.Logout("", id, nullptr));
+  const std::string told = Heard();
+  EXPECT_NE(told.find("OnMMRefreshXmppToken"), told.npos) << told;
+  EXPECT_TRUE(core.context.GetDomainRecord(0).webDomain.empty());
+}

@@ -92,4 +92,22 @@ TEST_F(Catalogue, TwentyMegabytesArriveAsTheyAre) {
   core.context.m_pAppInstance = nullptr;
 }
 
+TEST_F(Catalogue, ARequestStaysWithItsUser) {
+  WebService web;
+  com::norvane::webapp::proto::Response expired;
+  expired.set_result(201);
+  web.On("/ews_token/get", {.body = expired.SerializeAsString(), .delay_ms = 50});
+  core.context.SetWebServer(web.Url());
+  core.EmitRequestToRefreshSessionID = [] { return true; };
+  core.session.SetMemo(kWebSessionMemo, "first");
+  int done = 0;
+  CallBack<EwsTokenRequest> request([&](auto&) { ++done; });
+  ASSERT_TRUE(core.client->SendTypedRequest(&request, 0));
+  core.session.ResetSessionMemos();
+  core.session.SetMemo(kWebSessionMemo, "second");
+  TickUntil([&] { return done == 1; });
+  EXPECT_EQ(request.m_result, 201);
+  EXPECT_EQ(web.Requests().size(), 1u);
+}
+
 }  // namespace

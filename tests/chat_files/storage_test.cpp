@@ -91,3 +91,16 @@ TEST_F(Storage, RepliesCountOnlyWhenTheyAreGood) {
   Read(types, 200, R"({"fileTypes":["a",1,"b"]})");
   EXPECT_THAT(types.fileTypes, testing::ElementsAre("a", "b"));
 }
+
+TEST_F(Storage, WhatAFormerUserHasAskedForEndsWithHim) {
+  FileStorageRequest request(4012);
+  request.targetId = "f";
+  const RequestPtr http = core.typedRequests.Build(request);
+  ASSERT_TRUE(http);
+  http->SetReply({.status = 490});
+  core.session.ResetSessionMemos();
+  Reply reply(*http, false);
+  core.typedRequests.Complete(request, reply);
+  EXPECT_FALSE(request.m_flags & BaseRequest::kRequestParked);
+  EXPECT_EQ(request.m_result, -1);
+}

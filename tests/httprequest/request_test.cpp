@@ -70,6 +70,7 @@ TEST(Request, ACloneKeepsAllThatWasSet) {
 
   const auto second = request.Clone()->Clone();
   EXPECT_EQ(second->GetCloneCount(), 2);
+  EXPECT_EQ(second->m_preparedAt, request.m_preparedAt);
   EXPECT_EQ(second->GetRequestID(), "no-guid");
   EXPECT_EQ(*std::any_cast<std::shared_ptr<int>>(second->m_userData), 5);
   EXPECT_EQ(*second->GetRequestInfo().postData, "body");

@@ -388,3 +388,12 @@ TEST_F(Session, MayEndInTheMiddle) {
   }
   ASSERT_TRUE(TickUntil([&] { return refreshes > 0; }));
 }
+
+TEST_F(SessionTimes, WhatWaitsEndsAlsoWhenTheRenewalHasFailed) {
+  core.session.SetMemo(kWebSessionMemo, "a");
+  core.session.OnRequestDone(*Post(core.context, "https://h", "a", kOrdinary).Id("r1").Finish());
+  Memo().m_refreshRunning = 0;  // its reply brought nothing
+  Pass(301);
+  Tick();
+  EXPECT_THAT(side.results, ElementsAre(testing::Pair("r1 failed", 1)));
+}

@@ -102,6 +102,7 @@ void SessionKeys::RequestDoneFor_RefreshQAK(Account::CHttpRequest& request, bool
     return hub.sinks.Notify(&Sink::OnWebSessionTokens, code, SessionTokenSet_s(), Secret());
   }
   const AccessKeys keys = ReadAccessKeysFromResponse(hub, *message);
+  if (m_account.IsOfFormerUser(request)) return;  // a sink has signed out
   StoreAccessKeys(Session(), keys);
   TellConnection(hub, *message);
   hub.sinks.Notify(&Sink::OnWebSessionTokens, message->result(), keys, keys.fileReadQak);

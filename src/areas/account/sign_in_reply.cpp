@@ -223,11 +223,18 @@ void RememberUser(Account& account, const Response& reply) {
   if (reply.result() == kGood && path) account.signIn.quromailSetupPath = *path;
 }
 
-void TakeKeys(HubCore& hub, const Response& reply) {
-  if (reply.result() == kUnknownAccount) return hub.session.ResetSessionMemos();
+/// False when a sink has signed the user out meanwhile.
+bool TakeKeys(Account& account, const CHttpRequest& request, const Response& reply) {
+  HubCore& hub = account.hub;
+  if (reply.result() == kUnknownAccount) {
+    hub.session.ResetSessionMemos();
+    return true;
+  }
   const AccessKeys keys = ReadAccessKeysFromResponse(hub, reply);
+  if (account.IsOfFormerUser(request)) return false;
   StoreAccessKeys(hub.session, keys);
   if (keys.eltLifetime) hub.session.SetMemo(kForcedSignOutMemo, {}, keys.eltLifetime);
+  return true;
 }
 
 // What the sinks hear.
@@ -308,6 +315,7 @@ bool ReadSignIn(Account& account, CHttpRequest& request, bool failed) {
   ReadSecondFactors(*reply, r);
   ReadLinkPattern(hub, *reply);
   ReadDomains(hub, *reply);
+  if (account.IsOfFormerUser(request)) return false;  // a sink has signed out
   if (isUnknown && result == kGood) {
     if (LoginQuroStep2(account, request)) return true;
     r.result = kUnknownAccount;
@@ -326,7 +334,7 @@ bool ReadSignIn(Account& account, CHttpRequest& request, bool failed) {
 
   RememberUser(account, *reply);
   for (HubService* service : hub.services) service->ServerSettings(*reply, false);
-  TakeKeys(hub, *reply);
+  if (!TakeKeys(account, request, *reply)) return false;
   AskForBills(account, *reply);
   if (result == kApprovalWanted) AskWhetherApproved(account, kPollIntervalMs);
   TellResult(hub, *reply, r);

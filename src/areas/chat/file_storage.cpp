@@ -108,7 +108,8 @@ RequestPtr FileStorage::BuildRequest(BaseRequest& typed) {
 void FileStorage::ReadReply(BaseRequest& typed, Reply& reply) {
   constexpr int32_t kSessionExpired = 490;
   auto& r = static_cast<FileStorageRequest&>(typed);
-  if (reply.Status() == kSessionExpired && reply.Request().GetHeaderFlags()) {
+  if (reply.Status() == kSessionExpired && reply.Request().GetHeaderFlags() &&
+      !m_hub.session.IsOfFormerUser(reply.Request())) {
     m_hub.session.ParkRequestAndUpdateSession(r, reply.Request().GetSessionValue());
     return;
   }
