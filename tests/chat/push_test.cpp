@@ -1,4 +1,5 @@
 // Messages that a real broker pushes.
+#include "crypto/core/gzip.h"
 #include "qWebService/request_client_side.h"
 #include "tests/chat/chats.h"
 #include "tests/support/company_proxy.h"
@@ -165,6 +166,19 @@ TEST_F(PushedIntoACompany, PassItsProxyOnceTheLoginIsKnown) {
   Subscribe();
   EXPECT_EQ(mqtt.Publish("t/1", "s", 1, "through"), 0);
   EXPECT_TRUE(TickUntil([&] { return !push.messages.empty(); }));
+}
+
+TEST_F(PushedMessages, AreLeftOutWhenTheyWouldFillTheMemory) {
+  MessageBroker broker;
+  ASSERT_TRUE(Connect(broker.Url()));
+  HearUntil("connected 0");
+  Subscribe();
+  std::string packed;
+  ASSERT_TRUE(crypto::Gzip(std::string(100'000'000, 0), packed));
+  EXPECT_EQ(mqtt.Publish("t/1", "s", 2, packed), 0);
+  EXPECT_EQ(mqtt.Publish("t/1", "s", 1, "after"), 0);
+  ASSERT_TRUE(TickUntil([&] { return !push.messages.empty(); }));
+  EXPECT_THAT(push.messages, ElementsAre("after"));
 }
 
 }  // namespace

@@ -1,36 +1,10 @@
 #include "areas/chat/mqtt/service.h"
 
 #include "core/constants.h"
+#include "crypto/core/gzip.h"
 #include "qNet/url_request_client.h"
 
 using NV_webservice::CWebSocketChannel;
-
-namespace {
-
-/// Bytes of the crypto utility, which go back to it.
-class Unpacked {
- public:
-  using Work = bool (Welm::IQuroCryptoUtil::*)(const char*, size_t, char*&, size_t&);
-
-  Unpacked(Welm::IQuroCryptoUtil& crypto, Work work, std::string_view bytes) : m_crypto(crypto) {
-    m_isGood = (crypto.*work)(bytes.data(), bytes.size(), m_bytes, m_length);
-  }
-  ~Unpacked() {
-    if (m_isGood) m_crypto.GZIP_FreeBuff(m_bytes, m_length);
-  }
-  Unpacked(const Unpacked&) = delete;
-
-  explicit operator bool() const { return m_isGood; }
-  std::string_view View() const { return {m_bytes, m_length}; }
-
- private:
-  Welm::IQuroCryptoUtil& m_crypto;
-  char* m_bytes = nullptr;
-  size_t m_length = 0;
-  bool m_isGood;
-};
-
-}  // namespace
 
 void CMQTTService::SetSink(IMQTTServiceSink* sink, const Text& clientType, const Text& userAgent) {
   m_sink = sink;
@@ -65,20 +39,20 @@ int32_t CMQTTService::Publish(const Text& topic, const Text& sourceId, int32_t k
   constexpr size_t kLong = 1024;
   if (!m_channel) return kMqttNotSent;
   if (kind == mqtt::kWithSource && data.size() > kLong) {
-    const Unpacked packed(m_core.crypto, &Welm::IQuroCryptoUtil::GZIP_Compress, data);
-    if (packed) return Publish(topic, sourceId, mqtt::kCompressed, packed.View());
+    std::string packed;
+    if (crypto::Gzip(data, packed)) return Publish(topic, sourceId, mqtt::kCompressed, packed);
   }
   return Send(mqtt::WritePublish(topic, sourceId, kind, data)) ? 0 : kMqttNotSent;
 }
 
 int32_t CMQTTService::Subscribe(const std::vector<Text>& topics) {
   const uint16_t id = m_ids.Next();
-  return Send(mqtt::WriteSubscribe(id, topics)) ? id : kMqttNotSent;
+  return Send(mqtt::WriteSubscribe(id, topics)) ? int32_t(id) : int32_t(kMqttNotSent);
 }
 
 int32_t CMQTTService::Unsubscribe(const std::vector<Text>& topics) {
   const uint16_t id = m_ids.Next();
-  return Send(mqtt::WriteUnsubscribe(id, topics)) ? id : kMqttNotSent;
+  return Send(mqtt::WriteUnsubscribe(id, topics)) ? int32_t(id) : int32_t(kMqttNotSent);
 }
 
 // What arrives.
@@ -116,12 +90,14 @@ void CMQTTService::OnPacket(const mqtt::Packet& packet) {
 }
 
 void CMQTTService::OnPublish(const mqtt::Packet& packet) {
+  constexpr size_t kMostUnpacked = 64 * 1024 * 1024;  // a few bytes can stand for gigabytes
   const bool hasSource = packet.kind != mqtt::kPlain;
   if (packet.kind != mqtt::kCompressed) {
     return m_sink->OnMessage(packet.sourceId, hasSource, packet.data, packet.topic);
   }
-  const Unpacked data(m_core.crypto, &Welm::IQuroCryptoUtil::GZIP_Decompress, packet.data);
-  if (data) m_sink->OnMessage(packet.sourceId, hasSource, data.View(), packet.topic);
+  std::string data;
+  if (!crypto::Gunzip(packet.data, data, kMostUnpacked)) return;
+  m_sink->OnMessage(packet.sourceId, hasSource, data, packet.topic);
 }
 
 void CMQTTService::OnClose(const Text&, int32_t) {
@@ -140,6 +116,8 @@ void CMQTTService::OnIdle(Welm::Time now) {
 void CMQTTService::KeepAlive(Welm::Time now) {
   constexpr int32_t kSilent = 1;
   const int64_t interval = m_connect.keepAlive;
+  if (now < m_lastReceive) m_lastReceive = now;  // the clock was set back
+  if (now < m_lastPing) m_lastPing = {};
   if ((now - m_lastReceive).InSeconds() > interval + interval / 2) {
     m_core.hostClient->CancelRequest(m_channel->Id(), kSilent);
   } else if ((now - m_lastPing).InSeconds() >= interval) {
