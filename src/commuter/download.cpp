@@ -249,7 +249,13 @@ int32_t commuter_dnldsession::OnDone(commuter_handle& handle, CURLcode result) {
   Write(attempt);
   const bool hasMoved = attempt.fragment && attempt.fragment->next > attempt.begin;
   const bool isEndKnown = m_state && m_state->total != kUnknown;
-  const bool isWhole = result == CURLE_OK && attempt.verdict == kTaken && !isEndKnown;
+  // Servers may send less of a range than they were asked for. Behind the file's end there is no
+  // more.
+  const bool isCutShort =
+      attempt.fragment &&
+      attempt.fragment->next < ContentRange(handle.ReplyHeader("Content-Range")).total;
+  const bool isWhole =
+      result == CURLE_OK && attempt.verdict == kTaken && !isEndKnown && !isCutShort;
   if (isWhole) attempt.fragment->remaining = 0;
   Release(attempt);
 

@@ -196,6 +196,7 @@ void UrlRequestClient::GiveUp(CHttpRequest& request) {
   Handed* const handed = m_handed.Find(&request);
   if (!handed || handed->state != Handed::Running) return;
   handed->state = Handed::GivenUp;
+  request.SetProgressSink(nullptr);  // its owner may delete it as soon as he has the result
   Waiter waiter = std::move(handed->waiter);
   const RacePtr race = handed->race;
 

@@ -252,4 +252,19 @@ TEST_F(DownloadTest, ARangeGoesToItsListenerOnTheHostThread) {
   }
 }
 
+TEST_F(DownloadTest, ARangeThatComesInPiecesIsAskedForToItsEnd) {
+  web.On("/x", [&](const ReceivedRequest& request) {
+    ScriptedReply reply = FileReply(request, file);
+    reply.body.resize(std::min<size_t>(reply.body.size(), 100'000));
+    return reply;
+  });
+  TransferRun run;
+  const auto listener = std::make_shared<Listener>();
+  CHttpRequest request(317, web.Url("/x"), "", 0);
+  request.SetDownloadRange(1000, 250'000);
+  request.SetBufferSink(listener);
+  ASSERT_TRUE(run.engine.Run(request));
+  EXPECT_TRUE(listener->bytes == file.substr(1000, 250'000));
+}
+
 }  // namespace

@@ -257,12 +257,15 @@ TEST_F(FileServiceTest, ADownloadTellsWhyItFailed) {
 }
 
 TEST_F(FileServiceTest, LinksLeadToTheServerThatGaveThem) {
-  for (const auto& [body, note] :
-       {std::pair("/abcd", "0, " + web.Url("/abcd")), {"abcd", "-1, "}}) {
-    web.On("/file/f", {.body = body});
-    ASSERT_TRUE(files.GetPublicDownloadLink(
-        {.requiredText1 = "a", .requiredText2 = "b", .fileId = "f"}, id));
-    EXPECT_THAT(Hear(), ElementsAre("OnGetPublicDownloadLink(" + std::string(note) + ")"));
+  for (const std::string& named : {std::string(), web.Url()}) {
+    for (const auto& [body, note] :
+         {std::pair("/abcd", "0, " + web.Url("/abcd")), {"abcd", "-1, "}}) {
+      web.On("/file/f", {.body = body});
+      ASSERT_TRUE(files.GetPublicDownloadLink(
+          {.requiredText1 = "a", .requiredText2 = "b", .fileId = "f", .server = {.host = named}},
+          id));
+      EXPECT_THAT(Hear(), ElementsAre("OnGetPublicDownloadLink(" + std::string(note) + ")"));
+    }
   }
 }
 

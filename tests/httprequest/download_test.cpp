@@ -83,8 +83,10 @@ TEST_F(Download, CanBeARangeOverHttp2) {
 TEST_F(Download, UnpacksAndNamesWhatTheServerSends) {
   FileServer server;
   const std::string bytes(3'000'000, 'a');
-  std::string packed;
-  crypto::Gzip(bytes, packed);
+  std::string packed, rest;
+  crypto::Gzip(bytes.substr(0, 1'000'000), packed);
+  crypto::Gzip(bytes.substr(1'000'000), rest);
+  packed += rest;  // servers may pack in pieces
   WriteFile(server.Files() / "photo.png.gz", packed);
   WriteFile(server.Files() / "photo.png", bytes);
   CHttpRequest request(96, server.Url("photo.png"), folder / "photo", 1);

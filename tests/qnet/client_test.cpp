@@ -392,4 +392,24 @@ TEST_F(UrlRequestClient, SerialRequestsLeaveOneByOne) {
   EXPECT_THAT(hub.done, testing::Each(testing::EndsWith(" 200")));
 }
 
+TEST_F(UrlRequestClient, ALateRequestNoLongerTellsHowFarItIs) {
+  struct Progress : IQPAdvDownloadingProgress {
+    int32_t OnProgress(const Welm::CStringT&, double, double) override { return 0; }
+    int32_t ShouldStop() override { return ++questions, 0; }
+    int questions = 0;
+  } progress;
+  web.On("/a", {.silent = true});
+  auto request = Request(web.Url("/a"));
+  request->SetProgressSink(&progress);
+  client.SubmitRequest(std::move(request));
+  ASSERT_TRUE(TickUntil([&] { return progress.questions > 0; }));
+  hub.limit = 15;
+  Pass(15);
+  Tick();
+  ASSERT_THAT(hub.done, SizeIs(1));
+  const int before = progress.questions;
+  Tick(5);
+  EXPECT_EQ(progress.questions, before) << "its owner may have deleted it";
+}
+
 }  // namespace

@@ -243,7 +243,9 @@ void CQuroFileService::RequestDoneFor_MMGetPublicDownloadLink(CHttpRequest& requ
     const bool isUsable = path.size() >= kShortest;
     result = isUsable ? 0 : -1;
     if (isUsable) {
-      link = std::any_cast<Asked>(request.m_userData).server + path.substr(path.front() == '/');
+      link = std::any_cast<Asked>(request.m_userData).server;
+      if (!link.ends_with('/')) link += '/';
+      link += path.substr(path.front() == '/');
     }
   }
   m_sinks.Notify(&Sink::OnGetPublicDownloadLink, request.GetRequestID(), result, link);
