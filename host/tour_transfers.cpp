@@ -63,18 +63,17 @@ int64_t Remembered(const std::string& stateFile) {
 
 void ShowTransfers(Tour& tour) {
   if (tour.service.empty()) return;
-  constexpr int64_t kEnough = 10'000'000;
   const std::filesystem::path folder = HOST_FOLDER;
   const std::string path = folder / "large", state = folder / ".large.qmfragcfg";
   const std::string url = tour.service + "/tour/large";
   std::filesystem::remove(path);
   {
     Run first(url, path);
-    first.LimitSpeed(40'000'000);
-    first.Load([&] { return Remembered(state) > kEnough; });
+    first.LimitSpeed(250'000);  // so that it is far from its end, however busy the machine is
+    first.Load([&] { return Remembered(state) > 0; });
   }
   const int64_t begin = Remembered(state);
-  Require(begin > kEnough, "nothing is left of a download that was cut off");
+  Require(begin > 0, "nothing is left of a download that was cut off");
 
   const auto start = Clock::now();
   Require(Run(url, path).Load([] { return false; }), "a download didn't go on");

@@ -18,9 +18,9 @@ const EVP_CIPHER* Cipher() {
 
 }  // namespace
 
-SessionKeyPair::SessionKeyPair() {
+SessionKeyPair::SessionKeyPair(int bits) {
   std::string publicKey;
-  crypto::MakeRsaKeys(2048, publicKey, m_privateKey);
+  crypto::MakeRsaKeys(bits, publicKey, m_privateKey);
   const std::string text = crypto::ToBase64(publicKey);
   m_pem = "-----BEGIN PUBLIC KEY-----\n";
   for (size_t i = 0; i < text.size(); i += 64) m_pem += text.substr(i, 64) + "\n";

@@ -8,7 +8,8 @@
 
 class SessionKeyPair {
  public:
-  SessionKeyPair();
+  /// Short keys are made much faster, and do where nothing is secret.
+  explicit SessionKeyPair(int bits = 2048);
 
   /// The public half, as a deployment file has it.
   const std::string& Pem() const { return m_pem; }

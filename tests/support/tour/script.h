@@ -16,7 +16,7 @@ class TourScript {
 
   /// With them, the service reads what clients have sealed.
   static const SessionKeyPair& Keys() {
-    static const SessionKeyPair keys;
+    static const SessionKeyPair keys(1024);  // all that it protects is the password of an example
     return keys;
   }
 

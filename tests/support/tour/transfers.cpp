@@ -5,7 +5,7 @@ namespace {
 
 const TourScript kLargeFile([](WebService& web) {
   web.On("/tour/large", [](const ReceivedRequest& request) {
-    static const std::string file = Pattern(100'000'000);
+    static const std::string file = Pattern(5'000'000);
     return FileReply(request, file);
   });
 });
