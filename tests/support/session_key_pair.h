@@ -9,7 +9,7 @@
 class SessionKeyPair {
  public:
   /// Short keys are made much faster, and do where nothing is secret.
-  explicit SessionKeyPair(int bits = 2048);
+  SessionKeyPair(int bits = 2048);
 
   /// The public half, as a deployment file has it.
   const std::string& Pem() const { return m_pem; }
