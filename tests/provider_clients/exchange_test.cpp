@@ -302,4 +302,11 @@ TEST_F(ExchangeClient, ReadsAndWritesContacts) {
   EXPECT_THAT(Heard(), ElementsAre("OnListContactFolders 0 2"));
 }
 
+TEST_F(ExchangeClient, DeletesOneMeetingOfASeries) {
+  web.On("/ews", Answer("DeleteItem", ""));
+  ASSERT_TRUE(exchange.EWS_DeleteRecurringItem("7", "k", id, "", "", false));
+  TickUntil([&] { return !web.Requests().empty(); });
+  EXPECT_THAT(web.Requests()[0].body, HasSubstr("<ItemIds><t:ItemId Id='7' ChangeKey='k'/>"));
+}
+
 }  // namespace

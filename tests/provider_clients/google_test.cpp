@@ -232,4 +232,19 @@ TEST_F(GoogleClient, RepeatsAnUpdateOfAChangedContact) {
   EXPECT_THAT(Heard(), ElementsAre("OnContactChanged 1 100000400 0"));
 }
 
+TEST_F(GoogleClient, TellsThePagesOfAListAsOne) {
+  const ScriptedReply first{.body = R"({"items":[{"id":"1"}],"nextPageToken":"p+"})"};
+  const std::string path = "/calendar/v3/calendars/c/events";
+  web.InTurn(path, {first, {.body = R"({"items":[{"id":"2"}],"nextSyncToken":"s"})"}});
+  ASSERT_TRUE(google.ListCalendarChanges("t", "c", "old", id));
+  EXPECT_THAT(Heard(), ElementsAre("OnListCalendar 0 2 s 1"));
+  EXPECT_THAT(web.Requests()[1].target, HasSubstr("syncToken=old&"));
+  EXPECT_THAT(web.Requests()[1].target, HasSubstr("&pageToken=p%2B"));
+  EXPECT_EQ(web.Requests()[1].Header("Authorization"), "Bearer t");
+
+  web.InTurn(path, {first, {.status = 401, .body = "{}"}});
+  ASSERT_TRUE(google.ListCalendarChanges("t", "c", "old", id));
+  EXPECT_THAT(Heard(), ElementsAre("OnListCalendar 5018 0  1"));
+}
+
 }  // namespace

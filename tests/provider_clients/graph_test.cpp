@@ -66,6 +66,7 @@ class GraphClient : public ProviderRoad,
   }
   void OnNextLink(const Text& folder, const Text& link) override {
     Note("OnNextLink", folder, link);
+    if (leaves) graph.SetContactsSink(nullptr);
   }
   void OnDeltaLink(const Text& folder, const Text& link) override {
     Note("OnDeltaLink", folder, link);
@@ -77,6 +78,7 @@ class GraphClient : public ProviderRoad,
   void OnUnauthorized() override { Note("OnUnauthorized"); }
 
   CQuroGraphWebService graph{core};
+  bool leaves = false;
 };
 
 TEST_F(GraphClient, FollowsPagesAtItsServer) {
@@ -254,6 +256,13 @@ TEST(EventJson, TakesWhatCalendarsWrite) {
   EXPECT_EQ(ParseEventListData(R"({"data":[]})", next, events), 0);
   EXPECT_EQ(ParseEventListData(R"({"value":[{"isCancelled":true}]})", next, events), 5002);
   EXPECT_EQ(ParseEventListData("{}", next, events), 5002);
+}
+
+TEST_F(GraphClient, LetsItsHostLeaveAtAnyTime) {
+  web.On("/v1.0/me/contactFolders/f/contacts/delta", {.body = R"({"value":[{"id":"1"}]})"});
+  leaves = true;
+  ASSERT_TRUE(graph.Graph_RefreshContacts("f", ""));
+  EXPECT_THAT(Heard(), ElementsAre("OnNextLink f "));
 }
 
 }  // namespace

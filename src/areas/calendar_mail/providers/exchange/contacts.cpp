@@ -256,8 +256,10 @@ bool CQuroExchangeWebService::EWS_RetrieveAllContacts(Text& id,
     if (!code)
       code = soap.Answers("GetItem") ? ReadContacts(soap, list.m_contacts)  //
                                      : Unreadable(reply);
-    if (!m_contactsSink) return;
-    if (!code) m_contactsSink->OnNextPageToken(folderId, std::to_string(list.m_contacts.size()));
+    if (!code && m_contactsSink) {
+      m_contactsSink->OnNextPageToken(folderId, std::to_string(list.m_contacts.size()));
+    }
+    if (!m_contactsSink) return;  // the host may have left just now
     m_contactsSink->OnRetrieveAllContacts(reply.Request().GetRequestID(), code, list, folderId);
   });
 }

@@ -341,13 +341,14 @@ bool CQuroExchangeWebService::EWS_DeleteItem(const Text& itemId, const Text& cha
   return DeleteItem(EwsItemId(itemId, changeKey), "SpecifiedOccurrenceOnly", id, {mailbox, email});
 }
 
+/// Named by its master, a series would go with all of its meetings: the last word only limits
+/// tasks.
 bool CQuroExchangeWebService::EWS_DeleteRecurringItem(const Text& itemId, const Text& changeKey,
                                                       Text& id, const Text& mailbox,
                                                       const Text& email, bool wholeSeries) {
-  return wholeSeries
-             ? DeleteItem(EwsItemId(itemId, changeKey), "AllOccurrences", id, {mailbox, email})
-             : DeleteItem(EwsSeriesOf(itemId, changeKey), "SpecifiedOccurrenceOnly", id,
-                          {mailbox, email});
+  return DeleteItem(EwsItemId(itemId, changeKey),
+                    wholeSeries ? "AllOccurrences" : "SpecifiedOccurrenceOnly", id,
+                    {mailbox, email});
 }
 
 /// Some hosts have escaped the HTML of their message already, others have not.

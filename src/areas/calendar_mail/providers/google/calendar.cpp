@@ -51,21 +51,46 @@ int32_t CodeOfRefusal(Reply& reply) {
 
 }  // namespace
 
+/// Google may cut a list anywhere, so its pages are told as one.
 bool CQuroGoogleWebAPI::SendForEvents(Draft& draft, bool onlyChanges, Text& id) {
+  struct Pages {
+    CQuroGoogleWebAPI& api;
+    bool onlyChanges;
+    int left = 100;     // a server that never ends is left
+    Text firstId, url;  // of the first page; the host knows the list by that id
+    std::vector<GoogleCalendarEvent> events;
+
+    void operator()(Reply& reply) {
+      if (url.empty()) {
+        firstId = reply.Request().GetRequestID();
+        url = reply.Request().GetURL();
+      }
+      Text syncToken, nextPage;
+      int32_t code = CodeOfGoogle(reply);
+      if (!code) {
+        code = reply.Status() == 403 ? CodeOfRefusal(reply) : ReadEvents(reply, events, syncToken);
+      }
+      if (!code) Take(*reply.Json(), {{"nextPageToken", nextPage}});
+      if (!nextPage.empty()) {
+        if (AskForNext(reply, nextPage)) return;
+        code = UnreadableFromGoogle(reply);
+      }
+      if (code) events.clear();  // half a list is none
+      if (api.m_sink) api.m_sink->OnListCalendar(firstId, code, events, syncToken, onlyChanges);
+    }
+
+    bool AskForNext(Reply& reply, const Text& page) {
+      if (--left <= 0) return false;
+      Draft next = api.AskAs(reply.Request().GetRequestInfo().bearer, kGet, kCalendars, 120);
+      next.Link(url).Query("pageToken", Escaped(page));
+      Text id;
+      return api.Send(next, id, *this);
+    }
+  };
   for (const char* const type : {"default", "focusTime", "outOfOffice"}) {
     draft.Query("eventTypes", type);
   }
-  return Send(draft, id, [this, onlyChanges](Reply& reply) {
-    std::vector<GoogleCalendarEvent> events;
-    Text syncToken;
-    int32_t code = CodeOfGoogle(reply);
-    if (!code) {
-      code = reply.Status() == 403 ? CodeOfRefusal(reply) : ReadEvents(reply, events, syncToken);
-    }
-    if (m_sink) {
-      m_sink->OnListCalendar(reply.Request().GetRequestID(), code, events, syncToken, onlyChanges);
-    }
-  });
+  return Send(draft, id, Pages{.api = *this, .onlyChanges = onlyChanges});
 }
 
 bool CQuroGoogleWebAPI::ListCalendar(const Secret& token, const Text& calendarId, Text& id) {

@@ -149,8 +149,8 @@ bool CQuroGoogleWebAPI::RetrieveAllContacts(const Secret& token, const Text& pag
     } else if (!code) {
       code = Unreadable(reply);
     }
-    if (!m_contactsSink) return;
-    m_contactsSink->OnNextPageToken(g_GoogleMyContactsGroup, nextPage);
+    if (m_contactsSink) m_contactsSink->OnNextPageToken(g_GoogleMyContactsGroup, nextPage);
+    if (!m_contactsSink) return;  // the host may have left just now
     m_contactsSink->OnRetrieveAllContacts(reply.Request().GetRequestID(), code, list, {});
   });
 }

@@ -140,12 +140,10 @@ bool CQuroGraphWebService::Graph_RetrieveAllContacts(Text& id, const Text& folde
     if (!code) code = ReadPage(call.m_responseBody, list, links);
     const bool isNamed = !folderId.empty() || list.m_contacts.empty();
     const Text folder = isNamed ? folderId : list.m_contacts.front().m_folderId;
-    if (!m_contactsSink) return;
-    if (!code) {
-      m_contactsSink->OnNextLink(folder, links.next);
-      m_contactsSink->OnDeltaLink(folder, {});
-    }
-    m_contactsSink->OnAllContactsPage(call.m_requestId, code, list, folder);
+    // The host may leave with any of these calls.
+    if (!code && m_contactsSink) m_contactsSink->OnNextLink(folder, links.next);
+    if (!code && m_contactsSink) m_contactsSink->OnDeltaLink(folder, {});
+    if (m_contactsSink) m_contactsSink->OnAllContactsPage(call.m_requestId, code, list, folder);
   });
 }
 
@@ -164,14 +162,13 @@ bool CQuroGraphWebService::Graph_RefreshContacts(const Text& folderId, const Tex
     int32_t code = ResultOfPage(call, folderId);
     if (!code) code = ReadPage(call.m_responseBody, list, links);
     if (!list.m_removed.empty()) list.m_removed.front().m_folderId = folderId;
-    if (!m_contactsSink) return;
-    if (!code) {
-      m_contactsSink->OnNextLink(folderId, links.next);
-      m_contactsSink->OnDeltaLink(folderId, links.delta);
-    }
-    if (!list.m_contacts.empty()) m_contactsSink->OnContactsChanged(call.m_requestId, code, list);
-    if (!list.m_removed.empty()) m_contactsSink->OnContactsRemoved(call.m_requestId, code, list);
-    m_contactsSink->OnRefreshDone(call.m_requestId, code, list, folderId);
+    // The host may leave with any of these calls.
+    const auto& sink = m_contactsSink;
+    if (!code && sink) sink->OnNextLink(folderId, links.next);
+    if (!code && sink) sink->OnDeltaLink(folderId, links.delta);
+    if (!list.m_contacts.empty() && sink) sink->OnContactsChanged(call.m_requestId, code, list);
+    if (!list.m_removed.empty() && sink) sink->OnContactsRemoved(call.m_requestId, code, list);
+    if (sink) sink->OnRefreshDone(call.m_requestId, code, list, folderId);
   });
 }
 
