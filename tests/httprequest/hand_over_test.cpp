@@ -3,6 +3,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "platform/files.h"
 #include "platform/host.h"
 #include "platform/stores.h"
@@ -273,6 +275,16 @@ TEST_F(HandOverTest, TheKeyIsKeptAndNeverInTheClear) {
 
   Welm::GetQuroAppPropDataApi()->Write("com.quro.commuter.enc.key", "an old clear key");
   EXPECT_EQ(TransferKey().Get(), "an old clear key");
+}
+
+TEST_F(HandOverTest, AKeyThatCannotBeDecryptedIsReplaced) {
+  TransferKey().Get();
+  ASSERT_TRUE(std::filesystem::remove(std::string(folder / "data/stored-text.key")));
+  const Welm::CStringT key = TransferKey().Get();
+  EXPECT_EQ(key.size(), 32u);
+  EXPECT_EQ(TransferKey().Get(), key);
+  const auto stored = Welm::GetQuroAppPropDataApi()->Read("com.quro.commuter.enc.key");
+  EXPECT_EQ(stored.find(key), stored.npos) << "it would stand in the clear";
 }
 
 }  // namespace

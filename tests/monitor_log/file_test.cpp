@@ -291,5 +291,15 @@ TEST_F(MonitorLogFileTest, HoldsLinesOfLimitedLength) {
   EXPECT_THAT(ReadFileLines(lines, m_protector), ElementsAre(text, text, text, longText, text));
 }
 
+TEST_F(MonitorLogFileTest, TakesTheRestAlsoWhileItIsRead) {
+  Store({"a"});
+  LogChannel channel(m_hub, &m_server, m_protector);
+  channel->HeartBeat(m_hub.clock.Now());  // begins to read
+  channel.Add("b");
+  channel->WriteRest();
+  m_hub.FinishFileJobs();
+  EXPECT_THAT(Stored(), ElementsAre("a", "b"));
+}
+
 }  // namespace
 }  // namespace NV_webservice

@@ -91,6 +91,7 @@ bool qMonitorLogService::HasStarted(Time now) {
 void qMonitorLogService::Load() {
   if (m_row.isTelemetry || !m_protector->IsKeyReady() || !m_preprocessor->OwnsFiles()) return;
   const auto done = [this, clears = m_clears](FileResult result, const std::string& lines) {
+    if (m_file != FileState::Loading) return;  // the run has ended, and others may change the file
     if (result != FileResult::Done) {
       m_file = FileState::Unreadable;
     } else if (!m_protector->IsKeyReady()) {
@@ -201,6 +202,11 @@ void qMonitorLogService::WriteRest() {
   TakeQueue();
   if (m_writeJob) m_isFileOutdated = true;  // nobody will repeat that write if it fails
   m_writeJob = 0;                           // the worker ends it first
+  const bool mayAdd = !m_row.isTelemetry && m_preprocessor && m_protector->IsKeyReady();
+  if (m_file != FileState::Loaded && mayAdd) {
+    m_isFileOutdated = false;  // what it holds isn't known here, so the rest goes behind it
+    m_file = FileState::Loaded;
+  }
   Write(Time::Now());
   m_file = FileState::Untouched;
   m_scheduler.ForgetFile();
