@@ -184,6 +184,7 @@ void CNVHttpRequestRunner::DeliverFinished() {
     RemoveFirst(m_underWay, request);
     if (WebSocketTransport* webSocket = request->Transfer().WebSocket()) webSocket->DeliverEvents();
     std::erase(m_watched, request);
+    request->ReportProgress();  // what came since the last look
     request->SetReply(request->Transfer().TakeReply());
     m_neighbours.sink->OnRequestFinished(request);
   }

@@ -22,7 +22,7 @@ TEST(EventProperties, TheLastMeetingNumberCounts) {
       {"qmMeetingNum", "seven", 5, false},
       {"UCInband", R"({\"meetingKey\":\"7\"})", 7, true},
       {"UCInband", R"({"meetingKey":8})", 7, true},
-      {"cecp-67ca6c74-33fb-43a4-a3e4-981078f0eff3", R"({"a":"{\"meetingKey\":\"8\",\"b\":1}"})", 7,
+      {"cecp-67ca6c74-33fb-43a4-a3e4-981078f0eff3", R"({"a":"{\"meetingKey\":\"6\",\"b\":1}"})", 6,
        true},
       {"cecp-67ca6c74-33fb-43a4-a3e4-981078f0eff3", R"({"a":"{\"meetingKey\":9,\"b\":1}"})", 9,
        true},

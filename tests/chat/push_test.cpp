@@ -119,6 +119,7 @@ TEST_F(PushedMessages, AreNotWaitedForWhenTheBrokerIsSilent) {
   MessageBroker broker;
   ASSERT_TRUE(Connect(broker.Url()));
   HearUntil("connected 0");
+  Subscribe();  // so that the answer to the first ping has come, too
   broker.Freeze();
   clock.Advance(Welm::TimeDelta::FromSeconds(45));
   TickOnce();

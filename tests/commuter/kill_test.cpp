@@ -7,6 +7,7 @@
 #include <fstream>
 #include <random>
 
+#include "commuter/state_file.h"
 #include "tests/commuter/transfer_fixture.h"
 #include "tests/support/upload_service.h"
 #include "tests/support/web_service_process.h"
@@ -73,23 +74,31 @@ struct KillTest : testing::Test {
 TEST_F(KillTest, ADownloadNeverBeginsAgain) {
   const WebServiceProcess web([this](WebService& service) {
     service.On("/x", [this](const ReceivedRequest& request) {
-      std::ofstream(folder / "log", std::ios::app) << request.Header("Range") + "\n";
+      std::ofstream(folder / "log", std::ios::app)
+          << request.Header("Run") << " " << request.Header("Range") << "\n";
       return FileReply(request, file);
     });
   });
-  const std::string target = downloads / "file.bin";
-  size_t known = 0;
-  bool isCommitted = false;
-  const auto check = [&] {
-    const auto log = Log();
-    const bool isAsked = log.size() > known;
-    EXPECT_FALSE(isCommitted && isAsked && log[known] == "bytes=0-4194303");
-    known = log.size();
-    isCommitted = std::filesystem::exists(downloads / ".file.bin.qmfragcfg");
+  const std::string key = UseKnownTransferKey(), target = downloads / "file.bin";
+  // The service may write down what a run asked for when that run is long dead.
+  int run = 0;
+  std::vector<std::string> neverAsked;
+  const auto begin = [&] {
+    const std::string first = std::to_string(++run) + " bytes=0-4194303";
+    commuter::DownloadState state;
+    const bool isKnown = state.Read(BytesOf(downloads / ".file.bin.qmfragcfg"), key);
+    if (isKnown && state.fragments.front().next > 0) neverAsked.push_back(first);
   };
-  KillTimeAndAgain([&] { return Download(web.Url("/x"), target); }, check);
-  check();
+  const auto make = [&] {
+    auto request = Download(web.Url("/x"), target);
+    request->AddHeader("Run: " + std::to_string(run));
+    return request;
+  };
+  KillTimeAndAgain(make, begin);
   EXPECT_TRUE(BytesOf(target) == file);
+  EXPECT_FALSE(neverAsked.empty());
+  const auto log = Log();
+  for (const std::string& first : neverAsked) EXPECT_EQ(std::ranges::count(log, first), 0) << first;
 }
 
 TEST_F(KillTest, AnUploadNeverBeginsAgain) {

@@ -27,6 +27,24 @@ std::string Gzip(const std::string& plain) {
   return packed;
 }
 
+/// So many megabytes of one letter, which are never in memory at once.
+std::string GzipOfMegabytes(size_t count) {
+  const std::string megabyte(1 << 20, 'a');
+  std::string packed(count * 2000 + 100, '\0');  // they shrink to a thousandth
+  z_stream stream{};
+  deflateInit2(&stream, 9, Z_DEFLATED, 16 + MAX_WBITS, 8, Z_DEFAULT_STRATEGY);
+  stream.next_out = reinterpret_cast<Bytef*>(packed.data());
+  stream.avail_out = uInt(packed.size());
+  while (count--) {
+    stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(megabyte.data()));
+    stream.avail_in = uInt(megabyte.size());
+    deflate(&stream, count ? Z_NO_FLUSH : Z_FINISH);
+  }
+  packed.resize(stream.total_out);
+  deflateEnd(&stream);
+  return packed;
+}
+
 TEST(Transfer, AGetBringsStatusBodyAndHeaders) {
   WebService web;
   web.On("/a", {.headers = {"X-One: 1", "set-cookie: cred=abc; Path=/"}, .body = "hello"});
@@ -194,7 +212,7 @@ TEST(Transfer, APackedReplyThatGrowsWithoutEndFailsAlone) {
   } cases[] = {{7, 63, 0}, {7, 65, 23}, {604, 65, 0}, {604, 257, 23}};
   for (const auto& [type, megabytes, curlCode] : cases) {
     const size_t size = megabytes << 20;
-    web.On("/a", {.headers = {"Content-Encoding: gzip"}, .body = Gzip(std::string(size, 'a'))});
+    web.On("/a", {.headers = {"Content-Encoding: gzip"}, .body = GzipOfMegabytes(megabytes)});
     Engine engine;
     CHttpRequest request(type, web.Url("/a"), kGet);
     request.EnableGzip({.gzip = 1});
@@ -608,19 +626,24 @@ TEST(Transfer, ProgressIsToldOnTheHostThread) {
 
 TEST(Transfer, TheCurrentTransferCanBeHeld) {
   WebService web;
-  web.On("/a", {.body = "hello", .delay_ms = 200});
+  const auto mayAnswer = std::make_shared<std::atomic<bool>>(false);
+  web.On("/a", {.body = "hello", .after = mayAnswer});
+  web.On("/b", ScriptedReply{});
   Engine engine;
   CHttpRequest earlier(24, web.Url("/a"), kGet), current(24, web.Url("/a"), kGet);
+  CHttpRequest other(7, web.Url("/b"), kGet);
   engine.runner->AddRequest(&earlier, 1);
   engine.runner->AddRequest(&current, 1);
   ASSERT_TRUE(engine.TickUntil([&] { return web.Requests().size() == 2; }));
   engine.runner->PauseCurrentTransfers();
-  ASSERT_TRUE(engine.TickUntil([&] { return !engine.finished.empty(); }));
+  ASSERT_TRUE(engine.Run(other));  // by then the worker has heard of the pause
+  *mayAnswer = true;
+  ASSERT_TRUE(engine.TickUntil([&] { return engine.finished.size() == 2; }));
   std::this_thread::sleep_for(std::chrono::milliseconds(100));
   engine.runner->HeartBeat();
-  EXPECT_THAT(engine.finished, ElementsAre(&earlier));
+  EXPECT_THAT(engine.finished, ElementsAre(&other, &earlier));
   engine.runner->ResumeCurrentTransfers();
-  ASSERT_TRUE(engine.TickUntil([&] { return engine.finished.size() == 2; }));
+  ASSERT_TRUE(engine.TickUntil([&] { return engine.finished.size() == 3; }));
   EXPECT_STREQ(current.GetResponseData(), "hello");
 
   // Now there is none to hold.
@@ -629,12 +652,13 @@ TEST(Transfer, TheCurrentTransferCanBeHeld) {
   ASSERT_TRUE(engine.Run(next));
   engine.runner->ResumeCurrentTransfers();
   ASSERT_TRUE(engine.Run(last));
-  EXPECT_EQ(engine.finished.size(), 4u);
+  EXPECT_EQ(engine.finished.size(), 5u);
 }
 
 TEST(Transfer, AHostGetsAFewConnectionsAndAllRequests) {
   WebService web;
-  web.On("/a", {.delay_ms = 5});
+  const auto mayAnswer = std::make_shared<std::atomic<bool>>(false);
+  web.On("/a", {.delay_ms = 5, .after = mayAnswer});
   std::vector<std::unique_ptr<CHttpRequest>> requests;
   Engine engine;
   for (int i = 0; i < 100; ++i) {
@@ -642,6 +666,7 @@ TEST(Transfer, AHostGetsAFewConnectionsAndAllRequests) {
     engine.runner->AddRequest(requests.back().get(), 1);
   }
   engine.runner->CancelRequest(requests.back().get(), 2);  // it still waits for a connection
+  *mayAnswer = true;
   ASSERT_TRUE(engine.TickUntil([&] { return engine.finished.size() == 100; }));
   EXPECT_EQ(requests.back()->GetCloseReason(), 2);
   const auto received = web.Requests();

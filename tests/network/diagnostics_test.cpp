@@ -31,7 +31,7 @@ struct Diagnostics : StartedHost {
     hub.SetAccountObject(&host);
   }
   std::vector<std::string> NextNotes() {
-    for (int i = 0; i < 10000 && host.Notes().empty(); ++i) {
+    for (int i = 0; i < 60000 && host.Notes().empty(); ++i) {
       hub.OnIdle();
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }

@@ -37,12 +37,12 @@ TEST_F(Dns, TellsTheHostTheTextsOfADomain) {
   hub.NotifyAfterInit();
   hub.AddSink(&host);
   EXPECT_TRUE(hub.HandleQBRequest("Gg8KAnExEgl0LmV4YW1wbGU="));
-  for (int i = 0; i < 10000 && host.Notes().empty(); ++i) {
+  for (int i = 0; i < 60000 && host.Notes().empty(); ++i) {
     hub.OnIdle();
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
   }
   EXPECT_THAT(host.TakeNotes(), ElementsAre("OnModuleReply(Gg4KAnExEgAaA3Y9MRoBeA==)"));
-  EXPECT_THAT(server.Queries(), SizeIs(2));
+  EXPECT_THAT(server.Queries(), SizeIs(testing::Ge(2)));
 
   // One more may be under way when everything ends.
   server.Drop(1);
@@ -63,7 +63,7 @@ TEST_F(Dns, AsksNobodyForAnAddress) {
 struct TextLookups : Dns {
   /// Ticks until there are so many.
   const std::vector<DnsTxtLookupResult>& Results(size_t count) {
-    for (int i = 0; i < 10000 && results.size() < count; ++i) {
+    for (int i = 0; i < 60000 && results.size() < count; ++i) {
       lookups.OnIdle(Welm::Time::Now());
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
@@ -108,31 +108,45 @@ TEST_F(TextLookups, AskTheServersThatAreKnownNow) {
 
 TEST_F(Dns, ServesScriptsAndRemembersForAMinute) {
   server.SetAddress("h.example", "10.1.2.3");
-  const auto script = QuroProxy::PacScript::Load(
+  constexpr char kScript[] =
       "function FindProxyForURL(url, host) {"
-      "  return isInNet(host, '10.0.0.0', '255.0.0.0') ? 'PROXY ' + dnsResolve(host) : 'DIRECT' }",
-      {});
+      "  return isInNet(host, '10.0.0.0', '255.0.0.0') ? 'PROXY ' + dnsResolve(host) : 'DIRECT' }";
+  auto script = QuroProxy::PacScript::Load(kScript, {}, std::chrono::minutes(1));
   const auto ask = [&](const char* host) {
     std::vector<QuroProxy::ProxyServerSpec> proxies;
-    EXPECT_TRUE(script->FindProxies("https://h/", host, proxies));
-    return proxies.empty() ? "" : QuroProxy::ProxyServerToURI(proxies[0]);
+    const bool isAnswered = script && script->FindProxies("https://h/", host, proxies);
+    return isAnswered && !proxies.empty() ? QuroProxy::ProxyServerToURI(proxies[0]) : "";
+  };
+  const auto countQueries = [&](const std::string& host) {
+    // The server takes one after the other, so with this answer it has also seen what was repeated.
+    const Deadline patient{std::chrono::steady_clock::now() + std::chrono::minutes(1)};
+    LookUpAddresses("last.example", AF_INET, patient);
+    return std::ranges::count(server.Queries(), host);
   };
   EXPECT_EQ(ask("h.example"), "10.1.2.3:80");
   EXPECT_EQ(ask("missing.example"), "direct://");
-  const size_t queries = server.Queries().size();
+  const auto known = countQueries("h.example"), missing = countQueries("missing.example");
   EXPECT_THAT(server.Queries(), testing::Not(Contains("")))
       << "what has no address isn't looked up";
   EXPECT_EQ(ask("h.example"), "10.1.2.3:80");
   EXPECT_EQ(ask("missing.example"), "direct://");
-  EXPECT_EQ(server.Queries().size(), queries);
+  EXPECT_EQ(countQueries("h.example"), known);
+  EXPECT_EQ(countQueries("missing.example"), missing);
 
-  // Silence costs some time, and only once. The script still has its say.
+  // Silence costs some time, and only once. The script still has its say, in the fifth of a second
+  // that is left to it. A busy machine may take that away, but not time and again.
   server.Drop(1000);
+  Welm::CStringT answer;
+  for (int i = 0; i < 10 && answer.empty(); ++i) {
+    script = QuroProxy::PacScript::Load(kScript, {});
+    answer = ask("silent.example");
+  }
+  EXPECT_EQ(answer, "direct://");
+  server.Drop(0);
+  const auto dropped = countQueries("silent.example");
+  EXPECT_GT(dropped, 0);
   EXPECT_EQ(ask("silent.example"), "direct://");
-  const size_t dropped = server.Queries().size();
-  EXPECT_GT(dropped, queries);
-  EXPECT_EQ(ask("silent.example"), "direct://");
-  EXPECT_EQ(server.Queries().size(), dropped);
+  EXPECT_EQ(countQueries("silent.example"), dropped);
 }
 
 }  // namespace

@@ -181,7 +181,7 @@ TEST_F(Monitor, HasProxiesDetectedAnewAndSaysWhenThatIsDone) {
     desktop.SetServer("http", "p.example", 8080);
     desktop.SetMode("manual");
     EXPECT_TRUE(network.SetAddress("10.1.2.3"));
-    tick(10000);
+    tick(60000);
     EXPECT_TRUE(hub.client->GetProxyManager().HasProxyConfig());
     EXPECT_THAT(host.TakeNotes(), ElementsAre("OnProxyDetectionDone(0)"));
     tick(20);

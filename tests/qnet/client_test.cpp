@@ -110,7 +110,8 @@ TEST_F(UrlRequestClient, ATransferThatIsEndedStillHasAResult) {
 }
 
 TEST_F(UrlRequestClient, ALateRequestIsReportedOnceAndFreedWhenItComesBack) {
-  web.On("/a", {.delay_ms = 300});
+  const auto mayAnswer = std::make_shared<std::atomic<bool>>(false);
+  web.On("/a", {.after = mayAnswer});
   for (const int32_t abort : {0, 1}) {
     auto request = Request(web.Url("/a"));
     request->m_abortOnGiveUp = abort;
@@ -127,7 +128,8 @@ TEST_F(UrlRequestClient, ALateRequestIsReportedOnceAndFreedWhenItComesBack) {
   Tick();
   EXPECT_THAT(hub.done, SizeIs(2));
   EXPECT_EQ(Running(), 0u);
-  TickFor(400);
+  *mayAnswer = true;
+  TickFor(100);
   EXPECT_THAT(hub.done, SizeIs(2));
   EXPECT_THAT(hub.done[0], testing::EndsWith(" failed"));
 }
@@ -292,12 +294,13 @@ TEST(RequestClient, GivesUpOnASilentServerHoweverTheRequestFoundItsWay) {
     web.On("/a", {.silent = true});
     ClientFixture fixture(std::make_unique<Proxies>(port));
     fixture.hub.limit = 30;
-    fixture.client.SubmitRequest(Request(web.Url("/a")));
+    auto request = Request(web.Url("/a"));
+    const CHttpRequest& sent = *request;
+    fixture.client.SubmitRequest(std::move(request));
     ASSERT_TRUE(fixture.TickUntil([&] { return !web.Requests().empty(); }));
-    for (int second = 0; second < 29; ++second) {
-      fixture.Pass(1);
-      fixture.Tick();
-    }
+    // From its start, since the ticks until now have taken time as well.
+    fixture.clock.Set(sent.m_createdAt + Welm::TimeDelta::FromSeconds(29));
+    fixture.Tick();
     EXPECT_THAT(fixture.hub.done, IsEmpty()) << port;
     fixture.Pass(2);
     fixture.Tick(2);
@@ -344,7 +347,7 @@ TEST_F(UrlRequestClient, ParkedRequestsLeaveOrAreDeliveredAndRejectedOnesGoOnWai
   };
   park("/a", qNet::kForSession);
   park("/b", qNet::kForSession);
-  hub.limit = 15;
+  hub.limit = 60;
   Pass(60);  // in which they weren't on their way
   const auto isA = [](CHttpRequest& request) { return request.GetURL().ends_with("/a"); };
   client.FlushPendingRequests(qNet::kForSession, false, isA);
@@ -375,7 +378,7 @@ TEST_F(UrlRequestClient, SerialRequestsLeaveOneByOne) {
   web.On("", ScriptedReply{});
   client.AddPendingRequest(Request(web.Url("/1")), qNet::kForItsTurn);
   client.AddPendingRequest(Request(web.Url("/2")), qNet::kForItsTurn);
-  hub.limit = 15;
+  hub.limit = 60;
   Pass(60);
   std::string seen;
   const auto note = [&](const char* when) {

@@ -281,12 +281,15 @@ TEST_F(ProxyRaces, MayEndWithThePartThatFoundNoProxy) {
 }
 
 TEST_F(ProxyRaces, NeedNoProxyOnceTheDirectRequestHasWon) {
+  const auto mayAnswer = std::make_shared<std::atomic<bool>>(false);
+  web.On("/slow", {.after = mayAnswer});
   const auto call = MakeSerialRace(web.Url("/slow")), next = MakeSerialRace(web.Url("/never"));
   Welm::ResetLog();
   host.SendRequestEntity(call);
   host.SendRequestEntity(next);
   ASSERT_TRUE(TickUntil([&] { return Count("gone") == 1; }));
   EXPECT_THAT(next->m_requestId, IsEmpty()) << "one part is still under way";
+  *mayAnswer = true;
   ASSERT_TRUE(TickUntil([&] { return Count("gone") == 2; }));
   EXPECT_THAT(next->m_requestId, testing::Not(IsEmpty()));
   EXPECT_THAT(log, UnorderedElementsAre("failure 8", "gone", "ended 200", "answer 200", "gone"));

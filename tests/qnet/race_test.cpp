@@ -166,7 +166,7 @@ TEST_F(Race, APartWaitsForAProxyAndGoesThroughIt) {
                         ";Connection PK:1;DirectReqID:" +
                         id + ";ProxyReqID:"));
 
-  hub.limit = 15;
+  hub.limit = 60;
   Pass(60);
   proxies.port = proxy.Port();
   proxies.detected = true;
@@ -192,9 +192,10 @@ TEST_F(Race, AProxyThatRefusesDoesNotWin) {
 TEST_F(Race, WithoutAProxyTheWaitingPartEndsAfterTwelveSeconds) {
   // A part that waits for a proxy doesn't count as running.
   const auto hasDirectPartFailed = [&] { return TickUntil([&] { return Running() == 0; }); };
+  const Welm::Time start = clock.Now();
   Start("https://127.0.0.1:1/a", {{.throughProxy = true}, "https://127.0.0.1:1/a"});
   ASSERT_TRUE(hasDirectPartFailed());
-  Pass(11);
+  clock.Set(start + Welm::TimeDelta::FromSeconds(11));
   Tick();
   EXPECT_THAT(results, IsEmpty());
   Pass(1);

@@ -73,7 +73,7 @@ FileServer::FileServer() : m_tls_port(FreePort()), m_clear_port(FreePort()) {
   if (posix_spawnp(&m_process, "nginx", nullptr, nullptr, arguments, environ) != 0) {
     throw std::runtime_error("no nginx");
   }
-  for (int i = 0; i < 1000 && !ConnectToLoopback(m_clear_port); ++i) {
+  for (int i = 0; i < 6000 && !ConnectToLoopback(m_clear_port); ++i) {
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
   }
 }

@@ -178,6 +178,9 @@ bool RequestReader::Next(ReceivedRequest& request) {
 }
 
 bool Send(Stream& stream, const ReceivedRequest& request, const ScriptedReply& reply) {
+  while (reply.after && !*reply.after) {
+    if (!stream.Pause(1)) return false;
+  }
   if (reply.delay_ms > 0 && !stream.Pause(reply.delay_ms)) return false;
   if (reply.silent) return stream.Pause(-1);
 

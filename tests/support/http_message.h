@@ -2,7 +2,9 @@
 // scripted.
 #pragma once
 
+#include <atomic>
 #include <functional>
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -39,6 +41,7 @@ struct ScriptedReply {
   std::vector<std::string> headers = {};  // whole lines; the length of the body is added
   std::string body = {};
   int delay_ms = 0;
+  std::shared_ptr<std::atomic<bool>> after = {};  // no answer before the test sets it
   size_t break_after = std::string::npos;  // cuts the connection after so many bytes of the body
   bool silent = false;                     // no answer at all; the connection stays open
   std::function<void(Stream&)> then = {};  // goes on with the connection, and ends it

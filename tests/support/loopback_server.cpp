@@ -213,13 +213,14 @@ std::unique_ptr<Stream> ConnectToLoopback(int port) {
 }
 
 int FreePort() {
-  const int socket = ::socket(AF_INET, SOCK_STREAM, 0);
+  const int socket = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);  // keeps the port
+  const int yes = 1;
+  setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
   sockaddr_in address{};
   address.sin_family = AF_INET;
   address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
   socklen_t length = sizeof address;
   bind(socket, reinterpret_cast<sockaddr*>(&address), length);
   getsockname(socket, reinterpret_cast<sockaddr*>(&address), &length);
-  close(socket);
   return ntohs(address.sin_port);
 }

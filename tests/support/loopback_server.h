@@ -77,7 +77,8 @@ class LoopbackServer {
   std::thread m_acceptor;
 };
 
-/// A port that nobody uses at this moment.
+/// A port on which nobody listens. Nobody else is given it while this process lives, but a server
+/// that is told to can listen there.
 int FreePort();
 
 /// A connection to a port of this machine; null when nobody listens there.

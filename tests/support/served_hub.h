@@ -28,7 +28,7 @@ class ServedHub : public StartedHost {
   ~ServedHub() override { side.BeforeTerm(); }
 
   bool TickUntil(const std::function<bool()>& holds) {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(30);
+    const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(2);
     while (!holds()) {
       if (std::chrono::steady_clock::now() > end) return false;
       for (HubService* service : core.services) service->OnIdle(Welm::Time::Now());

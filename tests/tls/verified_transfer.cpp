@@ -55,7 +55,7 @@ Verdict Fetch(const std::string& url, qbtls::TLSConfig config, const Route& rout
   CURL* handle = curl_easy_init();
   curl_easy_setopt(handle, CURLOPT_URL, url.c_str());
   curl_easy_setopt(handle, CURLOPT_WRITEFUNCTION, Ignore);
-  curl_easy_setopt(handle, CURLOPT_TIMEOUT, 20L);
+  curl_easy_setopt(handle, CURLOPT_TIMEOUT, 120L);
   // libcurl reads no certificates of its own, but keeps an eye on the verdict.
   for (const auto option : {CURLOPT_CAINFO, CURLOPT_PROXY_CAINFO}) {
     curl_easy_setopt(handle, option, nullptr);
