@@ -80,6 +80,11 @@ TEST_F(Meetings, WithoutAnyWayTheHostHearsOnceAfterTwelveSeconds) {
   core.context.SetWebServer("https://127.0.0.1:1");
   int32_t code = 0;
   ASSERT_TRUE(Emit<MeetingStart>(NewMeeting, [&](MeetingStart& r) { code = r.m_resultCode; }));
+  TickUntil([&] {  // the direct way fails before any time has passed
+    bool isRunning = false;
+    core.client->VisitRunningRequests([&](const auto&) { return isRunning = true; });
+    return !isRunning;
+  });
   TickUntil([&] {
     clock.Advance(Welm::TimeDelta::FromMilliseconds(100));
     return ends > 0;
@@ -152,6 +157,7 @@ TEST_F(Meetings, DiagnosticsHearOfEachEndOnce) {
   web.On("/conf/j", {.status = 500});
   Send<Join>([](Join& r) { r.m_meetingNumber = 5; },
              [](Join& r) { EXPECT_EQ(r.m_resultCode, 100000500); });
+  TickUntil([&] { return listener.updates.size() >= 2; });  // the loser may end later
   ASSERT_THAT(listener.starts, SizeIs(1));
   EXPECT_THAT(listener.starts[0], HasSubstr("join_existed_meeting"));
   // One way has brought the reply, the other one has lost.

@@ -9,6 +9,7 @@
 #include "tests/calls/business_call.h"
 #include "tests/support/company_proxy.h"
 #include "tests/support/desktop_proxies.h"
+#include "tests/support/test_clock.h"
 
 namespace {
 
@@ -43,6 +44,7 @@ struct MeetingStart : qStartInstanceMeetingRequestEntity {
 struct Ways : Company, BusinessCalls {
   /// Whether the direct way has won; once for each result.
   std::vector<bool> StartMeetingAt(const std::string& host) {
+    const TestClock clock(Welm::Time::Now());  // no way is given up because the machine is busy
     com::norvane::webapp::proto::Response reply;
     reply.set_result(0);
     reply.mutable_meeting()->set_topic("Plans");
@@ -54,6 +56,7 @@ struct Ways : Company, BusinessCalls {
     start->m_meetingItem->SetAgenda(std::string(100'000, 'x'));
     EXPECT_TRUE(core.hostClient->SendRequestEntity(start));
     TickUntil([&] { return !directly.empty(); });
+    proxy.WakeUp();
     for (int i = 0; i < 100; ++i) Tick();
     EXPECT_EQ(web.Requests().size(), 1);
     EXPECT_GT(web.Requests().at(0).body.size(), 100'000);
@@ -66,6 +69,7 @@ TEST_F(Ways, LeadThroughTheProxyWhenTheDirectOneIsBlocked) {
 }
 
 TEST_F(Ways, AreDirectWhenBothAreOpen) {
+  proxy.FallAsleep();  // the quicker way wins, and on a busy machine that might be the proxy's
   EXPECT_THAT(StartMeetingAt("127.0.0.1"), testing::ElementsAre(true));
 }
 

@@ -50,3 +50,11 @@ CompanyProxy::~CompanyProxy() {
   kill(m_process, SIGTERM);
   waitpid(m_process, nullptr, 0);
 }
+
+void CompanyProxy::FallAsleep() {
+  kill(m_process, SIGSTOP);
+}
+
+void CompanyProxy::WakeUp() {
+  kill(m_process, SIGCONT);
+}

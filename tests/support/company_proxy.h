@@ -14,6 +14,9 @@ class CompanyProxy {
   CompanyProxy(const CompanyProxy&) = delete;
 
   int Port() const { return m_port; }
+  /// Takes connections, but says nothing until it wakes up.
+  void FallAsleep();
+  void WakeUp();
 
  private:
   TempFolder m_own;
