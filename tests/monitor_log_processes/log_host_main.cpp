@@ -19,6 +19,10 @@ using NV_webservice::LogUpload;
 
 namespace {
 
+/// Unlike the number of a process, it never comes again.
+const std::string g_name =
+    std::to_string(std::chrono::steady_clock::now().time_since_epoch().count());
+
 /// Posts the lines to the path "/PROCESS/CHANNEL".
 class LoopbackUploader : public NV_webservice::LogUploader {
  public:
@@ -28,19 +32,22 @@ class LoopbackUploader : public NV_webservice::LogUploader {
     const auto reply = std::make_shared<std::string>();
     return m_worker.Post(
         [this, upload = std::move(upload), reply] { *reply = Post(upload); },
-        [done = std::move(done), reply] {
+        [this, done = std::move(done), reply] {
           const size_t body = reply->find("\r\n\r\n");
           const bool isGood = reply->starts_with("HTTP/1.1 200") && body != reply->npos;
+          if (isGood) m_lastSuccess = std::chrono::steady_clock::now();
           done(isGood ? 0 : -1, isGood ? std::string_view(*reply).substr(body + 4) : "");
         },
         &Welm::QuroWorkerFactory::GetDefaultMessageLoop());
   }
 
+  auto SinceLastSuccess() const { return std::chrono::steady_clock::now() - m_lastSuccess; }
+
  private:
   std::string Post(const LogUpload& upload) const {
     const auto stream = ConnectToLoopback(m_port);
     if (!stream) return {};
-    stream->Write("POST /" + std::to_string(getpid()) + "/" + std::to_string(upload.channel) +
+    stream->Write("POST /" + g_name + "/" + std::to_string(upload.channel) +
                   " HTTP/1.1\r\nHost: localhost\r\nConnection: close\r\nContent-Length: " +
                   std::to_string(upload.text.size()) + "\r\n\r\n" + upload.text);
     std::string reply;
@@ -50,6 +57,7 @@ class LoopbackUploader : public NV_webservice::LogUploader {
   }
 
   const int m_port;
+  std::chrono::steady_clock::time_point m_lastSuccess = std::chrono::steady_clock::now();
   Welm::Worker m_worker;
 };
 
@@ -135,12 +143,14 @@ void LogForever(const std::string& folder, const std::string& journal, int port)
     const auto channel = NV_webservice::MonitorLogChannel(number % 3);
     auto item = logs.GetChannel(channel).CreateLogItem();
     item->SetEvent("Chat", "ChatTelemetries", "ChatTelemetries", "");
-    item->SetString(149, std::to_string(getpid()) + "." + std::to_string(number));
+    item->SetString(149, g_name + "." + std::to_string(number));
     logs.GetChannel(channel).AddLogItem(std::move(item), 1 + number % 7 % 3);
 
     Welm::QuroWorkerFactory::GetDefaultMessageLoop().Drain();
     logs.OnIdle(Welm::Time::Now());
-    std::this_thread::sleep_for(std::chrono::microseconds(300));
+    // The longer a busy disk lets nothing leave, the less is logged: a channel that gets full drops
+    // even what is stored.
+    std::this_thread::sleep_for(std::chrono::microseconds(300) + uploader.SinceLastSuccess() / 100);
   }
 }
 
