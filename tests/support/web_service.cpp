@@ -43,10 +43,12 @@ WebService::Answer WebService::Find(const std::string& path) const {
 void WebService::Serve(Stream& stream) {
   RequestReader reader(stream);
   for (ReceivedRequest request; reader.Next(request);) {
+    // Tests that see the request may change the script for the next one.
+    const Answer answer = Find(request.Path());
     if (m_keep) {
       const std::lock_guard lock(m_mutex);
       m_requests.push_back(request);
     }
-    if (!Send(stream, request, Find(request.Path())(request))) return;
+    if (!Send(stream, request, answer(request))) return;
   }
 }
