@@ -10,6 +10,7 @@
 #include "core/call_back.h"
 #include "tests/support/file_server.h"
 #include "tests/support/road.h"
+#include "tests/support/test_clock.h"
 #include "tests/support/web_service.h"
 #include "web_service_host_app.h"
 
@@ -22,6 +23,7 @@ struct Catalogue : Road {
 TEST_F(Catalogue, EachOwnerHearsOnceWhenTheSessionHasExpired) {
   constexpr int kRequests = 200;
   constexpr int32_t kNewSessionWanted = 201;
+  const TestClock clock(Welm::Time::Now());  // none is given up because the machine is busy
   WebService web;
   web.On("/ews_token/get", [](const ReceivedRequest& request) {
     com::norvane::webapp::proto::Response reply;

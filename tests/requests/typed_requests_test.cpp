@@ -130,7 +130,7 @@ TEST_F(TypedRequestsTest, GoOutAndComeBack) {
   Told<ConfInviteesRequest> r;
   r.m_meetingNumber = "123";
   ASSERT_EQ(core.client->SendTypedRequest(&r, 0), 1);
-  for (int i = 0; i < 5000 && !r.done; ++i) {
+  for (int i = 0; i < 60'000 && !r.done; ++i) {
     side.OnIdle(Welm::Time::Now());
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
   }

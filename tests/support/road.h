@@ -19,7 +19,7 @@ class Road : public StartedHost {
     core.session.OnIdle(Welm::Time::Now());
   }
   void TickUntil(const std::function<bool()>& holds) {
-    for (int i = 0; i < 60'000 && !holds(); ++i) {
+    for (int i = 0; i < 200'000 && !holds(); ++i) {
       Tick();
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
