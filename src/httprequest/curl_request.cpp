@@ -1,5 +1,8 @@
 #include "httprequest/curl_request.h"
 
+#include <strings.h>
+
+#include <algorithm>
 #include <utility>
 
 #include "httprequest/closed_sockets.h"
@@ -44,6 +47,11 @@ const char* VerbOf(int32_t method) {
   }
 }
 
+bool IsUserAgent(const HttpHeaderItem& header) {
+  constexpr std::string_view kName = "User-Agent:";
+  return strncasecmp(header.line.c_str(), kName.data(), kName.size()) == 0;
+}
+
 /// "host:port:address" in the form "host:port:address:port".
 std::string ConnectTo(const std::string& entry) {
   const size_t hostEnd = entry.find(':', entry.starts_with('[') ? entry.find(']') : 0);
@@ -63,7 +71,8 @@ CNVCUrlRequest::~CNVCUrlRequest() = default;
 
 CURL* CNVCUrlRequest::Handle() {
   if (m_handle) return m_handle.get();
-  m_handle.reset(curl_easy_init());
+  if (m_spareHandles) m_handle = m_spareHandles->Take();
+  if (!m_handle) m_handle.reset(curl_easy_init());
   if (!m_handle) {
     Welm::Log(Welm::LogLevel::Info, "CNVCUrlRequest::CNVCUrlRequest Failed to create CURL object");
     return nullptr;
@@ -74,12 +83,20 @@ CURL* CNVCUrlRequest::Handle() {
 }
 
 void CNVCUrlRequest::ReleaseHandle() {
+  if (m_handle && m_spareHandles && IsHandleClean()) m_spareHandles->Keep(std::move(m_handle));
   m_handle.reset();
   m_formParts.reset();
   m_headers.reset();
   m_connectTo.reset();
   m_body.reset();
   if (!m_info.responseHeadersEnabled) m_reply.headerLines.clear();  // nobody can read them
+}
+
+/// libcurl lets a handle forget its options, but not logins and errors.
+bool CNVCUrlRequest::IsHandleClean() const {
+  const bool knowsLogin = !m_info.userAndPassword.IsEmpty() || !m_proxy.Current().user.empty();
+  return m_reply.curlCode == CURLE_OK && m_reply.osError == 0 && !knowsLogin && !m_webSocket &&
+         !m_handedOver && !m_info.downloadToFile;  // such a handle has a large buffer
 }
 
 void CNVCUrlRequest::SetFixedOptions() {
@@ -90,6 +107,8 @@ void CNVCUrlRequest::SetFixedOptions() {
   // all other transfers wait with it.
   curl_easy_setopt(handle, CURLOPT_QUICK_EXIT, 1L);
   curl_easy_setopt(handle, CURLOPT_CLOSESOCKETFUNCTION, CloseSocket);
+  // Each handshake is judged for itself, whatever another request has accepted.
+  curl_easy_setopt(handle, CURLOPT_SSL_SESSIONID_CACHE, 0L);
   curl_easy_setopt(handle, CURLOPT_MAXREDIRS, 5L);
   curl_easy_setopt(handle, CURLOPT_POSTREDIR, long(CURL_REDIR_POST_ALL));
   curl_easy_setopt(handle, CURLOPT_PROTOCOLS_STR, "http,https");
@@ -121,8 +140,10 @@ void CNVCUrlRequest::ConfigureTLS() {
   }
 }
 
-void CNVCUrlRequest::PrepareToLeave(IProxyQuestions* proxies, std::function<void()> wake) {
+void CNVCUrlRequest::PrepareToLeave(IProxyQuestions* proxies, std::function<void()> wake,
+                                    SpareHandles* spareHandles) {
   m_proxies = proxies;
+  m_spareHandles = spareHandles;
   // The host thread frees the reply. Memory that another thread has allocated would make both wait
   // for each other.
   m_reply.headerLines.reserve(kUsualHeaders);
@@ -181,8 +202,9 @@ bool CNVCUrlRequest::BeforeEmitRequest() {
   curl_easy_setopt(handle, CURLOPT_FOLLOWLOCATION, long(m_info.followLocation));
   const bool needsItsOwn = m_info.freshConnection || m_attempts > kMostSharedAttempts;
   curl_easy_setopt(handle, CURLOPT_FRESH_CONNECT, long(needsItsOwn));
-  const Welm::CStringT agent = m_info.userAgent.empty() ? GetHttpUserAgent() : m_info.userAgent;
-  curl_easy_setopt(handle, CURLOPT_USERAGENT, agent.c_str());
+  // The server finds it among the headers, which cost libcurl less than half.
+  const bool hasProxy = m_proxy.Current().type != kDirect || !m_info.explicitProxy.empty();
+  curl_easy_setopt(handle, CURLOPT_USERAGENT, hasProxy ? UserAgent().c_str() : nullptr);
   if (!m_info.resolveEntry.empty()) {
     m_connectTo.reset(curl_slist_append(nullptr, ConnectTo(m_info.resolveEntry).c_str()));
     curl_easy_setopt(handle, CURLOPT_CONNECT_TO, m_connectTo.get());
@@ -258,6 +280,9 @@ void CNVCUrlRequest::SetHeaders() {
     if (m_info.cloneCount && isProductLine) add(header.line.c_str());
   }
   for (const HttpHeaderItem& header : m_info.headers) add(header.line.c_str());
+  if (std::ranges::none_of(m_info.headers, IsUserAgent)) {
+    add(("User-Agent: " + UserAgent()).c_str());
+  }
   if (m_info.response.gzip) add("Accept-Encoding:gzip");
   if (!m_info.bearer.IsEmpty()) add(BearerLine().GetCData());
   if (m_info.method != kGet) {
@@ -271,6 +296,10 @@ void CNVCUrlRequest::SetHeaders() {
   }
   m_headers.reset(list);
   curl_easy_setopt(m_handle.get(), CURLOPT_HTTPHEADER, list);
+}
+
+Welm::CStringT CNVCUrlRequest::UserAgent() const {
+  return m_info.userAgent.empty() ? GetHttpUserAgent() : m_info.userAgent;
 }
 
 Welm::CSensitiveStringT CNVCUrlRequest::BearerLine() const {

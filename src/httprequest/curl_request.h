@@ -17,6 +17,7 @@
 #include "httprequest/proxy_choice.h"
 #include "httprequest/qbtls/curl.h"
 #include "httprequest/request_info.h"
+#include "httprequest/spare_handles.h"
 #include "httprequest/transfer_library.h"
 #include "httprequest/websocket.h"
 
@@ -26,9 +27,6 @@ class CHttpRequest;
 
 struct CurlListDeleter {
   void operator()(curl_slist* list) const { curl_slist_free_all(list); }
-};
-struct CurlHandleDeleter {
-  void operator()(CURL* handle) const { curl_easy_cleanup(handle); }
 };
 struct CurlFormDeleter {
   void operator()(curl_mime* form) const { curl_mime_free(form); }
@@ -45,7 +43,8 @@ class CNVCUrlRequest {
   // Preparation.
 
   /// Before the request leaves the host thread. `wake` gets the worker out of its wait.
-  void PrepareToLeave(IProxyQuestions* proxies, std::function<void()> wake);
+  void PrepareToLeave(IProxyQuestions* proxies, std::function<void()> wake,
+                      SpareHandles* spareHandles = nullptr);
 
   /// Made on first use. Every handshake with it is verified from then on.
   CURL* Handle();
@@ -152,6 +151,8 @@ class CNVCUrlRequest {
   void ConfigureTLS();
   bool SetBody();
   void SetHeaders();
+  bool IsHandleClean() const;
+  Welm::CStringT UserAgent() const;
   Welm::CSensitiveStringT BearerLine() const;
   void SetLogins();
   void SetTimeouts(long seconds);
@@ -186,7 +187,8 @@ class CNVCUrlRequest {
   IProxyQuestions* m_proxies = nullptr;
 
   qbtls::Curl m_tls;  // outlives the handle
-  std::unique_ptr<CURL, CurlHandleDeleter> m_handle;
+  SpareHandles* m_spareHandles = nullptr;
+  CurlHandle m_handle;
   std::unique_ptr<curl_slist, CurlListDeleter> m_headers;
   std::unique_ptr<curl_slist, CurlListDeleter> m_proxyHeaders;
   std::unique_ptr<curl_slist, CurlListDeleter> m_connectTo;

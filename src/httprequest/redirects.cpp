@@ -11,10 +11,10 @@
 namespace NV_webservice::httprequest {
 namespace {
 
-/// They describe the body and the wanted reply. Any other header may tell who asks.
+/// They describe the client, the body and the wanted reply. Any other header may tell who asks.
 constexpr std::string_view kForStrangers[] = {
-    "accept", "accept-encoding", "content-type",   "expect",
-    "range",  "quro-file-path",  "quro-file-size", "quro-file-sha256",
+    "accept",     "accept-encoding", "content-type",   "expect",           "range",
+    "user-agent", "quro-file-path",  "quro-file-size", "quro-file-sha256",
 };
 
 bool IsForStrangers(std::string_view line) {

@@ -69,7 +69,8 @@ void CNVHttpRequestThread::Wake() {
 }
 
 void CNVHttpRequestThread::AddRequest(CHttpRequest* request) {
-  request->Transfer().PrepareToLeave(m_around.proxies, [this] { Wake(); });
+  request->Transfer().PrepareToLeave(
+      m_around.proxies, [this] { Wake(); }, &m_spareHandles);
   if (m_new.Post(request)) Wake();
 }
 

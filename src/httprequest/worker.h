@@ -13,6 +13,7 @@
 #include "httprequest/host_queues.h"
 #include "httprequest/posted_queue.h"
 #include "httprequest/proxy_questions.h"
+#include "httprequest/spare_handles.h"
 #include "platform/worker.h"
 
 namespace NV_webservice::httprequest {
@@ -80,6 +81,7 @@ class CNVHttpRequestThread {
   std::thread m_thread;
   std::atomic<bool> m_stop = false;
 
+  SpareHandles m_spareHandles;
   PostedQueue<CHttpRequest*> m_new;
   PostedQueue<ProxyAnswer> m_answers;
   std::atomic<bool> m_someClosed = false;

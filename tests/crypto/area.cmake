@@ -1,2 +1,2 @@
-set(USES crypto)
+set(USES crypto freed_memory)
 set(HAS_THREADS TRUE)

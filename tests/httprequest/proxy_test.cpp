@@ -4,6 +4,7 @@
 
 #include <fstream>
 
+#include "httprequest/user_agent.h"
 #include "platform/files.h"
 #include "platform/settings.h"
 #include "tests/httprequest/engine.h"
@@ -79,7 +80,8 @@ TEST_F(ProxyTest, TheNextOneIsTakenWhenOneIsDead) {
     CHttpRequest request(7, web.Url("/a"), kPost);
     ASSERT_TRUE(engine.Run(request));
     EXPECT_EQ(request.GetHttpStatus(), 200);
-    EXPECT_EQ(proxy.Requests().size(), 1u) << type;
+    ASSERT_EQ(proxy.Requests().size(), 1u) << type;
+    EXPECT_EQ(proxy.Requests()[0].Header("User-Agent"), GetHttpUserAgent());
   }
   EXPECT_EQ(web.Requests().size(), 2u);
 }

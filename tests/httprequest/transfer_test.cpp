@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <zlib.h>
 
+#include "httprequest/user_agent.h"
 #include "include/downloading_progress.h"
 #include "platform/deployment.h"
 #include "tests/httprequest/engine.h"
@@ -317,6 +318,7 @@ TEST(Transfer, OnlyTheProductsServersLearnWhoAsksHoweverManyRedirectsLeadThere) 
   EXPECT_EQ(seen(web.Requests("/back")[0]), "");
   EXPECT_EQ(seen(web.Requests("/end")[1]), "") << "on no later hop either";
   EXPECT_EQ(web.Requests("/back")[0].Header("Content-Type"), "application/json;charset=UTF-8");
+  EXPECT_EQ(web.Requests("/back")[0].Header("User-Agent"), GetHttpUserAgent());
   Welm::SetDeploymentForTesting("{}");
 }
 
@@ -341,6 +343,28 @@ TEST(Transfer, OnlyAGetFollowsFromHttpsToHttpAndTellsNobodyWhoAsks) {
   const auto received = web.Requests("/open");
   ASSERT_EQ(received.size(), 1u);
   EXPECT_EQ(received[0].Header("Cookie") + received[0].Header("Authorization"), "");
+}
+
+TEST(Transfer, NothingOfARequestIsLeftForTheNext) {
+  WebService web;
+  web.On("/a", ScriptedReply{});
+  Engine engine;
+  CHttpRequest first(7, web.Url("/a"), kPut), second(7, web.Url("/a"), kGet);
+  first.SetPostData("body", 4, 1, kJson);
+  first.AddCookie("key", "1");
+  first.AddHeader("X-Auth-Token: 2");
+  first.AddBearerAuthorization("token");
+  first.SetUserAgent("another");
+  ASSERT_TRUE(engine.Run(first));
+  ASSERT_TRUE(engine.Run(second));
+  const auto received = web.Requests();
+  EXPECT_EQ(received[0].Header("User-Agent"), "another");
+  EXPECT_EQ(received[1].method, "GET");
+  EXPECT_EQ(received[1].Header("User-Agent"), GetHttpUserAgent());
+  for (const char* name : {"Authorization", "Cookie", "X-Auth-Token", "Content-Type"}) {
+    EXPECT_NE(received[0].Header(name), "") << name;
+    EXPECT_EQ(received[1].Header(name), "") << name;
+  }
 }
 
 TEST(Transfer, CookiesFollowARedirectOnlyAmongTheProductsServers) {

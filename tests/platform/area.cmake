@@ -1,2 +1,2 @@
-set(USES platform)
+set(USES platform freed_memory)
 set(HAS_THREADS TRUE)
