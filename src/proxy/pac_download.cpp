@@ -8,12 +8,12 @@
 #include "httprequest/transfer_log.h"
 #include "network/dns_channel.h"
 #include "platform/log.h"
+#include "proxy/pac_script.h"
 #include "proxy/url_target.h"
 
 namespace QuroProxy {
 namespace {
 
-constexpr auto kLongestFetch = std::chrono::seconds(2);
 constexpr size_t kLongestScript = 1 << 20;
 constexpr int kMostRedirects = 5;
 
@@ -95,7 +95,7 @@ CURLcode Fetch(Welm::CStringT url, const Deadline& deadline, std::string& source
 }  // namespace
 
 bool FetchPacScript(const Welm::CStringT& url, std::stop_token stop, std::string& source) {
-  const Deadline deadline{std::chrono::steady_clock::now() + kLongestFetch, std::move(stop)};
+  const Deadline deadline{std::chrono::steady_clock::now() + PacPatience(), std::move(stop)};
   const CURLcode result = Fetch(url, deadline, source);
   if (result == CURLE_OK) return true;
   Welm::Log(Welm::LogLevel::Info, "[QuroProxy::FetchPacScript] no script from ",

@@ -4,6 +4,7 @@
 #include <malloc.h>
 
 #include <algorithm>
+#include <atomic>
 
 #include "httprequest/transfer_log.h"
 #include "platform/log.h"
@@ -12,6 +13,8 @@ namespace QuroProxy {
 namespace {
 
 constexpr size_t kMostMemory = 16 << 20;
+
+std::atomic<std::chrono::seconds> g_patience = std::chrono::seconds(2);
 
 void* Reallocate(void* around, void* block, duk_size_t size) {
   size_t& used = static_cast<PacSurroundings*>(around)->memory;
@@ -85,6 +88,14 @@ std::string ToUtf8(const std::string& source) {
 }
 
 }  // namespace
+
+std::chrono::seconds PacPatience() {
+  return g_patience;
+}
+
+void SetPacPatienceForTesting(std::chrono::seconds patience) {
+  g_patience = patience;
+}
 
 PacScript::PacScript(std::stop_token stop, std::chrono::steady_clock::duration longest)
     : m_longest(longest), m_around{{{}, std::move(stop)}} {

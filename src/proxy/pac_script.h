@@ -12,13 +12,18 @@
 
 namespace QuroProxy {
 
+/// How long a script may take to come, and for each answer.
+std::chrono::seconds PacPatience();
+/// On a busy machine the usual time may be over before the script has run at all.
+void SetPacPatienceForTesting(std::chrono::seconds patience);
+
 class PacScript {
  public:
   /// Null when the text is no script that answers questions. Wherever it is, it ends with `stop`,
   /// or when one answer has taken the longest time.
   static std::unique_ptr<PacScript> Load(
       const std::string& source, std::stop_token stop,
-      std::chrono::steady_clock::duration longest = std::chrono::seconds(2));
+      std::chrono::steady_clock::duration longest = PacPatience());
 
   /// On any thread, one after the other. False: there was no answer, and `proxies` is unchanged. A
   /// script that ran out of time once isn't asked again.

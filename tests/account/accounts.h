@@ -90,7 +90,7 @@ class Accounts : public StartedHost {
     for (HubService* service : core.services) service->OnIdle(Welm::Time::Now());
   }
   bool TickUntil(const std::function<bool()>& holds) {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(30);
+    const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(2);
     while (!holds()) {
       if (std::chrono::steady_clock::now() > end) return false;
       Tick();

@@ -131,7 +131,6 @@ TEST_F(PushedMessages, AreNotWaitedForWhenTheBrokerIsSilent) {
 TEST_F(PushedMessages, ComeFromTrustedBrokersOnly) {
   SecureBroker broker, strange(true);
   ASSERT_TRUE(Connect(strange.Url()));
-  clock.Advance(Welm::TimeDelta::FromSeconds(20));
   ASSERT_TRUE(TickUntil([&] { return !push.notes.empty(); }));
   EXPECT_NE(push.notes[0], "connected 0");
   push.notes.clear();

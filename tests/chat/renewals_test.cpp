@@ -26,11 +26,11 @@ struct RenewedChats : Chats {
     side.OnIdle(clock.Now());
     for (HubService* service : core.services) service->OnIdle(clock.Now());
   }
-  void TickUntil(const std::function<bool()>& holds) {
+  void TickUntil(const std::function<bool()>& holds, int64_t msPerTick = 1) {
     const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(1);
     while (!holds() && std::chrono::steady_clock::now() < end) {
       Tick();
-      clock.Advance(Welm::TimeDelta::FromMilliseconds(1));
+      clock.Advance(Welm::TimeDelta::FromMilliseconds(msPerTick));
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
     ASSERT_TRUE(holds());
@@ -75,14 +75,14 @@ TEST_F(RenewedChats, EndOnceEachWhateverComesOfIt) {
 TEST_F(RenewedChats, AreSentAgainSoonAfterARenewalAndOnlyOnce) {
   chat.GetXmppMicroService()->OnTokenRenewResult(true);
   Marked late, refused;
-  SendUntilRefused(late);
+  Send(late);  // with the old token
   sink.token = "new";
-  TickUntil([&] { return late.done == 1; });
+  TickUntil([&] { return late.done == 1; }, 0);  // the renewal stays recent
   EXPECT_EQ(late.xmsResult, 0);
 
   isRefused = true;
   Send(refused);
-  TickUntil([&] { return refused.done == 1; });
+  TickUntil([&] { return refused.done == 1; }, 0);
   EXPECT_EQ(refused.xmsResult, 3);
   EXPECT_EQ(sink.tokenRenewals, 0);
   EXPECT_EQ(web.Requests().size(), 4u);
@@ -109,10 +109,13 @@ TEST_F(RenewedChats, CanBeCancelledWhileTheyWait) {
 TEST_F(RenewedChats, EndWithTheUserAndWithTheModule) {
   Marked ofUser, ofModule, late;
   SendUntilRefused(ofUser);
+  const auto isSignedOut = std::make_shared<std::atomic<bool>>(false);
+  web.On("/xms/marked-message", {.body = "{\"result\":3}", .after = isSignedOut});
   Send(late);
   TickUntil([&] { return web.Requests().size() == 2; });
   for (HubService* service : core.services) service->SignedOut();
   core.session.ResetSessionMemos();
+  *isSignedOut = true;
   EXPECT_EQ(ofUser.done, 1);
   EXPECT_EQ(ofUser.xmsResult, 1026);
   TickUntil([&] { return late.done == 1; });

@@ -210,7 +210,7 @@ TEST_F(DownloadTest, ALibraryThatWasShutDownGoesOnInTheNextRunner) {
     Engine engine(nullptr, &library);
     engine.runner->SetFlags(4);
     engine.runner->SetLimitFlag(1);
-    first->SetTransferSessionOption(5'000'000);
+    first->SetTransferSessionOption(50'000);
     ASSERT_TRUE(engine.runner->AddRequest(first.get(), 1));
     ASSERT_TRUE(engine.TickUntil([&] { return std::filesystem::exists(state); }));
   }

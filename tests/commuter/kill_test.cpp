@@ -15,16 +15,16 @@
 namespace {
 
 constexpr int kKills = 30;
-constexpr int32_t kSlow = 12'000'000;  // bytes per second and stream
+constexpr int32_t kSlow = 6'000'000;  // bytes per second and stream, while it may be killed
 
 using Maker = std::function<std::unique_ptr<CHttpRequest>()>;
 
 /// Performs the request in a process of its own.
-pid_t Start(const Maker& make) {
+pid_t Start(const Maker& make, bool isSlow) {
   const pid_t process = fork();
   if (process != 0) return process;
   TransferRun run;
-  run.engine.runner->SetLimitFlag(1);
+  run.engine.runner->SetLimitFlag(isSlow);
   const auto request = make();
   request->SetTransferSessionOption(kSlow);
   const bool isDone = run.engine.runner->AddRequest(request.get(), 1) &&
@@ -33,15 +33,19 @@ pid_t Start(const Maker& make) {
   _exit(isDone ? 0 : 1);
 }
 
-/// Kills it at random moments until it has come to its end. `onRun` is told before each run.
-void KillTimeAndAgain(const Maker& make, const std::function<void()>& onRun) {
+/// Kills it at random moments until it has come to its end. `onRun` is told before each run. The
+/// first one lives until the others have something to go on with.
+void KillTimeAndAgain(
+    const Maker& make, const std::function<void()>& onRun,
+    const std::function<bool()>& hasBegun = [] { return true; }) {
   std::mt19937 random(17);
   std::uniform_int_distribution<int> moment(20, 160);
   for (int kills = 0;; ++kills) {
     onRun();
-    const pid_t process = Start(make);
+    const pid_t process = Start(make, kills < kKills);
     if (kills < kKills) {
       usleep(useconds_t(moment(random)) * 1000);
+      if (kills == 0) WaitUntil(hasBegun);
       kill(process, SIGKILL);
     }
     int status = 0;
@@ -83,18 +87,21 @@ TEST_F(KillTest, ADownloadNeverBeginsAgain) {
   // The service may write down what a run asked for when that run is long dead.
   int run = 0;
   std::vector<std::string> neverAsked;
-  const auto begin = [&] {
-    const std::string first = std::to_string(++run) + " bytes=0-4194303";
+  const auto hasBegun = [&] {
     commuter::DownloadState state;
-    const bool isKnown = state.Read(BytesOf(downloads / ".file.bin.qmfragcfg"), key);
-    if (isKnown && state.fragments.front().next > 0) neverAsked.push_back(first);
+    return state.Read(BytesOf(downloads / ".file.bin.qmfragcfg"), key) &&
+           state.fragments.front().next > 0;
+  };
+  const auto begin = [&] {
+    ++run;
+    if (hasBegun()) neverAsked.push_back(std::to_string(run) + " bytes=0-4194303");
   };
   const auto make = [&] {
     auto request = Download(web.Url("/x"), target);
     request->AddHeader("Run: " + std::to_string(run));
     return request;
   };
-  KillTimeAndAgain(make, begin);
+  KillTimeAndAgain(make, begin, hasBegun);
   EXPECT_TRUE(BytesOf(target) == file);
   EXPECT_FALSE(neverAsked.empty());
   const auto log = Log();

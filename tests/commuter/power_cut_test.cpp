@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <set>
 
 #include "commuter/state_file.h"
@@ -36,18 +37,35 @@ struct PowerCutTest : TransferTest {
     return {};
   }
 
+  /// Parts that needn't be sent again; -1 when nothing is remembered.
+  int64_t RememberedParts() const {
+    commuter::UploadState state;
+    if (!state.Read(StateIn(home.Path()), key)) return -1;
+    return std::ranges::count_if(state.parts, [](const auto& part) { return !part.tag.empty(); });
+  }
+
   const std::string key = UseKnownTransferKey();
   const std::string file = Pattern(5'000'000);
 };
 
 TEST_F(PowerCutTest, ADownloadIsRightInTheEnd) {
-  web.On("/x", [&](const ReceivedRequest& request) { return FileReply(request, file); });
   const RecordingFiles files(folder.Path());
+  const auto isFirstHalfKnown = [&] {
+    commuter::DownloadState state;
+    return state.Read(BytesOf(folder / ".file.bin.qmfragcfg"), key) &&
+           state.fragments.front().remaining == 0;
+  };
+  // What comes while the disk is busy is remembered all at once. There would be few moments.
+  web.On("/x", [&](const ReceivedRequest& request) {
+    if (!request.Header("Range").starts_with("bytes=0-")) WaitUntil(isFirstHalfKnown);
+    return FileReply(request, file);
+  });
   {
     TransferRun run;
     const auto request = Download(web.Url("/x"), folder / "file.bin");
     ASSERT_TRUE(run.engine.Run(*request));
   }
+  web.On("/x", [&](const ReceivedRequest& request) { return FileReply(request, file); });
   Welm::SetFilesForTesting(nullptr);
   EXPECT_THAT(files.Operations(), testing::Contains(testing::StartsWith("sync")));
 
@@ -79,6 +97,10 @@ TEST_F(PowerCutTest, AnUploadIsRightInTheEnd) {
   const std::string source = folder / "file.bin", large = Pattern(7'000'000);
   ASSERT_TRUE(Welm::ReplaceFile(source, large));
   UploadService uploads(web);
+  std::atomic<int> requests = 0;
+  uploads.onRequest = [&](const ReceivedRequest&) {  // each part is remembered for itself
+    WaitUntil([&, before = requests++] { return RememberedParts() >= before; });
+  };
   const RecordingFiles files(home.Path());
   {
     TransferRun run;
@@ -86,6 +108,7 @@ TEST_F(PowerCutTest, AnUploadIsRightInTheEnd) {
     ASSERT_TRUE(run.engine.Run(*request));
   }
   Welm::SetFilesForTesting(nullptr);
+  uploads.onRequest = [](const ReceivedRequest&) {};
 
   std::set<std::string> states;  // many moments look the same
   int resumed = 0;

@@ -54,6 +54,14 @@ inline std::string BytesOf(const std::string& path) {
   return Welm::ReadFile(path, bytes) ? bytes : "nothing";
 }
 
+/// For other threads than the engine's; at most two minutes, so that a test that fails ends, too.
+inline void WaitUntil(const std::function<bool()>& holds) {
+  const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(2);
+  while (!holds() && std::chrono::steady_clock::now() < end) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+}
+
 /// Whether only that file is in the folder: no transfer has left anything.
 inline bool IsAlone(const std::string& path) {
   const std::filesystem::directory_iterator entries(Welm::FolderOf(path));

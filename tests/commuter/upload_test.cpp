@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <fstream>
 #include <set>
 
@@ -41,6 +42,7 @@ struct UploadTest : TransferTest {
 
   const std::string key = UseKnownTransferKey();
   const std::string source = folder / "file.bin", file = Pattern(17'000'000);
+  std::atomic<bool> mayEnd = true;
   UploadService uploads{web};
 };
 
@@ -89,8 +91,12 @@ TEST_F(UploadTest, WhatIsSmallOrRefusedGoesWithOneRequest) {
 }
 
 TEST_F(UploadTest, AnotherRunSendsOnlyWhatIsMissing) {
+  uploads.onRequest = [this](const ReceivedRequest& request) {
+    if (request.Path() == "/upload/complete") WaitUntil([this] { return mayEnd.load(); });
+  };
   for (const bool isForgotten : {false, true}) {
     const size_t before = uploads.Parts().size();
+    mayEnd = false;  // however late the first run is cancelled
     {
       TransferRun run;
       run.engine.runner->SetLimitFlag(1);
@@ -102,6 +108,7 @@ TEST_F(UploadTest, AnotherRunSendsOnlyWhatIsMissing) {
       run.engine.runner->CancelRequest(request.get(), 2);
       ASSERT_TRUE(run.engine.TickUntil([&] { return !run.engine.finished.empty(); }));
     }
+    mayEnd = true;
     const std::set<int> remembered = Remembered();
     if (isForgotten) uploads.Forget();
     const size_t resumedAt = uploads.Parts().size();
@@ -120,7 +127,7 @@ TEST_F(UploadTest, AnotherRunSendsOnlyWhatIsMissing) {
 /// Half a minute passes while the parts are on their way.
 struct SlowLine : IQPAdvDownloadingProgress {
   int32_t OnProgress(const Welm::CStringT&, double, double) override {
-    clock.Advance(Welm::TimeDelta::FromSeconds(9));
+    clock.Advance(Welm::TimeDelta::FromSeconds(5));
     ++reports;
     return 0;
   }
@@ -137,7 +144,7 @@ TEST_F(UploadTest, SlowPartsAreNotGivenUp) {
   request->SetProgressSink(&line);
   ASSERT_TRUE(run.engine.Run(*request));
   EXPECT_EQ(request->GetHttpStatus(), 200);
-  EXPECT_GT(line.reports, 4);
+  EXPECT_GT(line.reports, 5);
 }
 
 TEST_F(UploadTest, WhatTheLibraryOnlyPerformsStaysAsItIs) {

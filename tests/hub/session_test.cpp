@@ -350,7 +350,7 @@ TEST_F(Session, ARequestStaysWithItsUser) {
   EXPECT_EQ(web.Requests().size(), 1u);
 }
 
-TEST_F(Session, ExpiresUnderLoad) {
+TEST_F(SessionTimes, ExpiresUnderLoad) {
   constexpr size_t kRequests = 200;
   WebService web;
   std::atomic<int> renewals = 0;

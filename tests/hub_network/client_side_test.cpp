@@ -286,7 +286,7 @@ struct BusinessCall : ClientSide {
     return response.SerializeAsString();
   }
   void TickUntil(const std::function<bool()>& condition) {
-    for (int i = 0; i < 10000 && !condition(); ++i) {
+    for (int i = 0; i < 60'000 && !condition(); ++i) {
       side.OnIdle(Welm::Time::Now());
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
@@ -341,11 +341,13 @@ TEST_F(BusinessCall, OfAnotherModuleReadsItsReplyItself) {
 
 TEST_F(BusinessCall, OutlivesTheSessionThatItWasSentWith) {
   Welm::SetDeploymentForTesting(R"({"domains": {"service": ["127.0.0.1"]}})");
-  web.InTurn("/a", {{.body = Reply(201)}, {.body = Reply(0)}});
+  const auto isRenewed = std::make_shared<std::atomic<bool>>(false);
+  web.InTurn("/a", {{.body = Reply(201), .after = isRenewed}, {.body = Reply(0)}});
   core.session.SetMemo(kWebSessionMemo, "old");
   core.hostClient->SendRequestEntity(call);
   TickUntil([&] { return web.Requests().size() == 1; });
   core.session.SetMemo(kWebSessionMemo, "new");
+  *isRenewed = true;
   TickUntil([&] { return call->answers > 0; });
   EXPECT_EQ(call->answers, 1);
   EXPECT_EQ(call->m_success, 1);

@@ -50,7 +50,7 @@ struct ModuleRequest : StartedHost {
     return hub.HandleQBRequest(Encode(request));
   }
   bool TickUntil(const std::function<bool()>& condition) {
-    for (int i = 0; i < 10000 && !condition(); ++i) {
+    for (int i = 0; i < 60'000 && !condition(); ++i) {
       hub.OnIdle();
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }

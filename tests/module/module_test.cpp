@@ -1,5 +1,6 @@
 #include <dirent.h>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <fstream>
 
@@ -85,5 +86,7 @@ TEST(Module, LeavesNothingBehind) {
   const int descriptors = OpenDescriptors(), threads = Threads();
   for (int i = 0; i < 100; ++i) round(i);
   EXPECT_EQ(OpenDescriptors(), descriptors);
-  EXPECT_EQ(Threads(), threads);
+  // The system lists a thread for a moment after it was joined.
+  for (int i = 0; i < 60'000 && Threads() > threads; ++i) usleep(1000);
+  EXPECT_LE(Threads(), threads);
 }

@@ -33,6 +33,8 @@ struct ClientRun : ClientFixture, qNet::IUrlRequestSink {
 };
 
 struct WayOut : StartedHost {
+  WayOut() { QuroProxy::SetPacPatienceForTesting(std::chrono::hours(1)); }
+
   DesktopProxies desktop;
   WebService web;
 };
@@ -78,11 +80,11 @@ TEST_F(WayOut, GoesDirectlyWhenTheProxyRefuses) {
   EXPECT_THAT(proxy.Requests(), SizeIs(1));
 }
 
-TEST_F(WayOut, AnEndlessScriptHoldsUpNobodyElse) {
+TEST_F(WayOut, ASlowScriptHoldsUpNobodyElse) {
   ScriptedProxy proxy;
   web.On("/a", {.body = "hello"});
   web.On("/proxy.pac", {.body = "function FindProxyForURL(url, host) {"
-                                "  while (host == 'localhost') {}"
+                                "  while (host == 'localhost' && timeRange(8, 0, 8, 9, 'GMT')) {}"
                                 "  return 'PROXY 127.0.0.1:" +
                                 std::to_string(proxy.Port()) + "' }"});
   desktop.SetIgnoredHost("elsewhere");
@@ -100,6 +102,7 @@ TEST_F(WayOut, AnEndlessScriptHoldsUpNobodyElse) {
   EXPECT_THAT(proxy.Requests(), SizeIs(1));
   EXPECT_THAT(web.Requests("/a"), SizeIs(1)) << "the other one must not go out meanwhile";
 
+  run.Pass(600);  // it is 8:10, and the script comes to its end
   ASSERT_TRUE(run.TickUntil([&] { return run.hub.done.size() == 2; }));
   EXPECT_THAT(run.hub.bodies, ElementsAre("hello", "hello"));
 }

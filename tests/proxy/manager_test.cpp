@@ -18,6 +18,7 @@ using Welm::TimeDelta;
 namespace {
 
 struct ProxyManager : StartedHost, QuroProxy::IProxyProviderSink {
+  ProxyManager() { QuroProxy::SetPacPatienceForTesting(std::chrono::hours(1)); }
   ~ProxyManager() override { proxies.Stop(); }
 
   int32_t PromptToInputProxyAuth(const Welm::CStringT& host, int32_t port,
@@ -140,11 +141,13 @@ TEST_F(ProxyManager, AsksAScriptBeforeTheManualRules) {
 }
 
 TEST_F(ProxyManager, NeverLetsTheEngineWaitForAScript) {
-  StartWith({.pac_url = Script("var end = Date.now() + 300; while (Date.now() < end) {}"
+  // It thinks until the test's clock, which begins at 8:00:00, moves.
+  StartWith({.pac_url = Script("while (timeRange(8, 0, 0, 8, 0, 0, 'GMT')) {}"
                                "return 'PROXY ' + host")});
   std::vector<ProxyInfo> found;
   EXPECT_EQ(proxies.GetRoute("https://h.test/a", found), kRouteComesLater);
   EXPECT_EQ(proxies.GetRoute("https://h.test/b", found), kRouteComesLater);
+  clock.Advance(TimeDelta::FromSeconds(1));
   ASSERT_TRUE(TickUntil([&] { return proxies.GetRoute("https://h.test/a", found) == 1; }));
   EXPECT_EQ(Show(found), "1 h.test:80, 0");
   EXPECT_EQ(proxies.GetRoute("https://h.test/b", found), kProxiesFound)

@@ -177,6 +177,7 @@ TEST_F(PacScriptTest, IsFetchedFromWhereItHasMoved) {
   DnsServer names;
   if (!names) GTEST_SKIP() << "this machine allows no DNS server";
   Welm::SetDeploymentForTesting(names.Deployment());
+  SetPacPatienceForTesting(std::chrono::hours(1));
   names.SetAddress("pac.example", "127.0.0.1");
   WebService web;
   const std::string port = std::to_string(web.Port());

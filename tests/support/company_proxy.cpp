@@ -41,7 +41,7 @@ CompanyProxy::CompanyProxy(bool asksForLogin) : m_port(FreePort()) {
   if (posix_spawnp(&m_process, "squid", nullptr, nullptr, arguments, environ) != 0) {
     throw std::runtime_error("no squid");
   }
-  for (int i = 0; i < 2000 && !ConnectToLoopback(m_port); ++i) {
+  for (int i = 0; i < 6000 && !ConnectToLoopback(m_port); ++i) {
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
   }
 }

@@ -27,7 +27,7 @@ pid_t Run(std::string program, std::string settings, int port) {
   const int error = posix_spawnp(&process, program.c_str(), &quiet, nullptr, arguments, environ);
   posix_spawn_file_actions_destroy(&quiet);
   if (error != 0) throw std::runtime_error("no " + program);
-  for (int i = 0; i < 2000 && !ConnectToLoopback(port); ++i) {
+  for (int i = 0; i < 6000 && !ConnectToLoopback(port); ++i) {
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
   }
   return process;

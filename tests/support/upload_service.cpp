@@ -2,8 +2,14 @@
 
 UploadService::UploadService(WebService& web) {
   web.On("/upload/init", [this](const ReceivedRequest&) { return Begin(); });
-  web.On("/upload/parts", [this](const ReceivedRequest& request) { return Take(request); });
-  web.On("/upload/complete", [this](const ReceivedRequest& request) { return Conclude(request); });
+  web.On("/upload/parts", [this](const ReceivedRequest& request) {
+    onRequest(request);
+    return Take(request);
+  });
+  web.On("/upload/complete", [this](const ReceivedRequest& request) {
+    onRequest(request);
+    return Conclude(request);
+  });
 }
 
 std::vector<std::string> UploadService::Files() const {

@@ -1,6 +1,7 @@
 // A web service that takes large files in parts.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <mutex>
 
@@ -17,6 +18,10 @@ class UploadService {
   std::vector<int> Parts() const;
   /// Forgets all uploads that have begun, as after a day.
   void Forget();
+
+  /// Runs before a part or the end is answered, on the connection's thread, and may let the client
+  /// wait. To be set while there are no requests.
+  std::function<void(const ReceivedRequest&)> onRequest = [](const ReceivedRequest&) {};
 
  private:
   struct Upload {
