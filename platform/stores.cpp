@@ -44,12 +44,8 @@ CStringT PropertyStore::Read(const char* key, const char* section) {
 }
 
 bool PropertyStore::Write(const char* key, const CStringT& value, const char* section) {
-  return Change([&](Values& values) {
-    const auto [at, added] = values[section].try_emplace(key, value);
-    if (!added && at->second == value) return false;
-    at->second = value;
-    return true;
-  });
+  return Update(
+      key, [&](const CStringT&) { return value; }, section);
 }
 
 bool PropertyStore::Write(const char* key, int32_t value, const char* section) {
@@ -58,6 +54,18 @@ bool PropertyStore::Write(const char* key, int32_t value, const char* section) {
 
 bool PropertyStore::Remove(const char* key, const char* section) {
   return Change([&](Values& values) { return values[section].erase(key) > 0; });
+}
+
+bool PropertyStore::Update(const char* key,
+                           const std::function<CStringT(const CStringT& stored)>& change,
+                           const char* section) {
+  return Change([&](Values& values) {
+    const auto [at, added] = values[section].try_emplace(key);
+    CStringT value = change(at->second);
+    if (!added && at->second == value) return false;
+    at->second = std::move(value);
+    return true;
+  });
 }
 
 CStringT PropertyStore::ReadOrMake(const char* key, const char* section,

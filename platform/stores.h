@@ -31,6 +31,9 @@ class PropertyStore {
   bool Write(const char* key, const CStringT& value, const char* section = kQuroChatSection);
   bool Write(const char* key, int32_t value, const char* section = kQuroChatSection);
   bool Remove(const char* key, const char* section = kQuroChatSection);
+  /// Stores what `change` makes of the value, which no other process can write meanwhile.
+  bool Update(const char* key, const std::function<CStringT(const CStringT& stored)>& change,
+              const char* section = kQuroChatSection);
 
   /// The stored value; without one (or with an empty one) what `make` gives, stored first. Of two
   /// processes that ask at once, only one makes it. Empty when it could not be stored.

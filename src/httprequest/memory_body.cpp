@@ -9,7 +9,6 @@ namespace {
 constexpr uint64_t kStep = 4096;
 constexpr uint64_t kCap = 1'048'576;
 constexpr size_t kSlowToUnpack = 65'536;
-constexpr size_t kMostUnpacked = 67'108'864;
 constexpr size_t kMostOfAll = 268'435'456;  // when there is no cap
 
 bool IsPacked(const BodyEnd& end) {
@@ -51,7 +50,7 @@ bool MemoryBody::IsSlowToFinish(const BodyEnd& end) const {
 void MemoryBody::Finish(const BodyEnd& end, HttpReply& reply) {
   reply.body = std::move(m_bytes);
   if (!m_gzip || !IsPacked(end)) return;
-  const size_t most = m_noSizeLimit ? kMostOfAll : kMostUnpacked;
+  const size_t most = m_noSizeLimit ? kMostOfAll : crypto::kMostUnpacked;
   std::string plain;
   const bool isWhole = crypto::Gunzip(reply.body, plain, most);
   if (plain.size() > most) return DropBody(reply);

@@ -45,10 +45,13 @@ bool IsChosen(const RequestTypeTraits& traits, const CHttpRequest& request) {
   return false;
 }
 
-/// Requests mostly end in the order in which they began, so the rest of the list needs no look.
-void RemoveFirst(std::vector<CHttpRequest*>& list, CHttpRequest* request) {
+/// False: it isn't there. Requests mostly end in the order in which they began, so the rest of the
+/// list needs no look.
+bool RemoveFirst(std::vector<CHttpRequest*>& list, CHttpRequest* request) {
   const auto place = std::ranges::find(list, request);
-  if (place != list.end()) list.erase(place);
+  if (place == list.end()) return false;
+  list.erase(place);
+  return true;
 }
 
 }  // namespace
@@ -57,10 +60,19 @@ CNVHttpRequestRunner::CNVHttpRequestRunner(const Neighbours& neighbours)
     : m_neighbours(neighbours) {}
 
 CNVHttpRequestRunner::~CNVHttpRequestRunner() {
+  Stop();
+}
+
+void CNVHttpRequestRunner::Stop() {
   if (m_worker) m_worker->Stop();
   m_files.Stop();  // what it still does may wake the worker
   m_worker.reset();
   if (m_neighbours.transfers) m_neighbours.transfers->Shutdown();
+  m_neighbours = {};
+  m_underWay.clear();
+  m_watched.clear();
+  m_delayed = {};
+  m_refusedLogins.TakeAll();
 }
 
 bool CNVHttpRequestRunner::StartWorker() {
@@ -181,7 +193,7 @@ void CNVHttpRequestRunner::AskForLogins() {
 
 void CNVHttpRequestRunner::DeliverFinished() {
   for (CHttpRequest* request : m_finished.TakeAll()) {
-    RemoveFirst(m_underWay, request);
+    if (!RemoveFirst(m_underWay, request)) return;  // everything has been stopped meanwhile
     if (WebSocketTransport* webSocket = request->Transfer().WebSocket()) webSocket->DeliverEvents();
     std::erase(m_watched, request);
     request->ReportProgress();  // what came since the last look

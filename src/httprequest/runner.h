@@ -41,8 +41,11 @@ class CNVHttpRequestRunner final : private commuter::commuter_sink_t {
   };
 
   explicit CNVHttpRequestRunner(const Neighbours& neighbours);
-  /// Ends all transfers. Their requests are not handed back, and may be deleted from then on.
   ~CNVHttpRequestRunner();
+
+  /// Ends all transfers, for good. No thread knows of their requests any more, and they are not
+  /// handed back. Also from within a heartbeat, which may still look at them.
+  void Stop();
 
   /// False: refused, and the request stays with the caller.
   bool AddRequest(CHttpRequest* request, int32_t verifyKind, int32_t forceHandOver = 0);
@@ -96,7 +99,7 @@ class CNVHttpRequestRunner final : private commuter::commuter_sink_t {
   void on_headers_complete(Session*, int64_t total, CHttpRequest* request) override;
   void on_handle_resumed(Session*, int32_t notice, CHttpRequest* request) override;
 
-  const Neighbours m_neighbours;
+  Neighbours m_neighbours;                // none after the end
   std::vector<CHttpRequest*> m_underWay;  // in the order of submission
   std::vector<CHttpRequest*> m_watched;   // of these, those with something to tell meanwhile
   DelayedRequests<Welm::Time> m_delayed;

@@ -1,6 +1,7 @@
 #include "proxy/proxy_credentials.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "crypto/encodings.h"
 #include "crypto/stored_text.h"
@@ -51,36 +52,57 @@ size_t ProxyCredentials::IndexOf(const Welm::CStringT& host, int32_t port) const
   return size_t(entry - m_entries.begin());
 }
 
+void ProxyCredentials::Put(const Entry& entry) {
+  const size_t index = IndexOf(entry.host, entry.port);
+  if (index == m_entries.size()) m_entries.emplace_back();
+  m_entries[index] = entry;
+}
+
 void ProxyCredentials::Load() {
   auto* const store = Welm::GetQuroAppPropDataApi();
   if (!store) return;
   const Welm::CStringT stored = store->Read(kStoredLogins);
-  Welm::CStringT list = crypto::DecryptStored(stored);
-  if (list == stored) return;  // its key is gone
   std::lock_guard lock(m_mutex);
+  Merge(stored);
+}
+
+void ProxyCredentials::Merge(const Welm::CStringT& stored) {
+  Welm::CStringT list = crypto::DecryptStored(stored);
+  if (list == stored && !stored.empty()) return;  // its key is gone
+  const std::vector<Entry> before = std::exchange(m_entries, {});
   Welm::CStringT text;
   for (int next = list.Tokenize(';', 0, text); next; next = list.Tokenize(';', next, text)) {
     const ProxyServerSpec proxy = ParseProxyServer(text, kHttpScheme);
-    if (!proxy.IsValid() || IndexOf(proxy.host, proxy.port) < m_entries.size()) continue;
-    m_entries.push_back({proxy.host, proxy.port, {Unescape(proxy.user), Unescape(proxy.password)}});
+    const Login login{Unescape(proxy.user), Unescape(proxy.password)};
+    const Entry entry{proxy.host, proxy.port, login, true};
+    const bool wasRefused = std::ranges::find(m_refused, entry) != m_refused.end();
+    if (proxy.IsValid() && !wasRefused) Put(entry);
+  }
+  for (const Entry& entry : before) {
+    if (!entry.isSaved) Put(entry);
   }
   Welm::Cleanse(list);
 }
 
-void ProxyCredentials::Save() const {
+void ProxyCredentials::Save() {
   auto* const store = Welm::GetQuroAppPropDataApi();
   if (!store) return;
-  Welm::CStringT list;
-  {
-    std::lock_guard lock(m_mutex);
-    for (const auto& [host, port, login] : m_entries) {
+  std::lock_guard lock(m_mutex);
+  bool isEncrypted = false;
+  const auto addOurs = [&](const Welm::CStringT& stored) {
+    Merge(stored);
+    Welm::CStringT list;
+    for (const auto& [host, port, login, isSaved] : m_entries) {
       if (!login.user.empty()) list += Escape(login.user) + ":" + Escape(login.password) + "@";
       list += FormatHostPort(host, uint16_t(port)) + ";";
     }
-  }
-  const Welm::CStringT encrypted = crypto::EncryptStored(list);
-  if (list.empty() || !encrypted.empty()) store->Write(kStoredLogins, encrypted);
-  Welm::Cleanse(list);
+    const Welm::CStringT encrypted = crypto::EncryptStored(list);
+    isEncrypted = list.empty() || !encrypted.empty();
+    Welm::Cleanse(list);
+    return isEncrypted ? encrypted : stored;
+  };
+  if (!store->Update(kStoredLogins, addOurs) || !isEncrypted) return;
+  for (Entry& entry : m_entries) entry.isSaved = true;
 }
 
 std::optional<ProxyCredentials::Login> ProxyCredentials::Find(const Welm::CStringT& host,
@@ -93,9 +115,9 @@ std::optional<ProxyCredentials::Login> ProxyCredentials::Find(const Welm::CStrin
 
 void ProxyCredentials::Store(const Welm::CStringT& host, int32_t port, const Login& login) {
   std::lock_guard lock(m_mutex);
-  const size_t index = IndexOf(host, port);
-  if (index == m_entries.size()) m_entries.push_back({host, port});
-  m_entries[index].login = login;
+  const Entry entry{host, port, login};
+  std::erase(m_refused, entry);
+  Put(entry);
 }
 
 bool ProxyCredentials::Forget(const Welm::CStringT& host, int32_t port, const Login& refused) {
@@ -108,6 +130,7 @@ bool ProxyCredentials::Forget(const Welm::CStringT& host, int32_t port, const Lo
   };
   const Login& login = m_entries[index].login;
   if (!isSame(login.user, refused.user) || !isSame(login.password, refused.password)) return false;
+  m_refused.push_back(m_entries[index]);
   m_entries.erase(m_entries.begin() + ptrdiff_t(index));
   return true;
 }

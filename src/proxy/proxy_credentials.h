@@ -13,12 +13,13 @@ class ProxyCredentials {
  public:
   struct Login {
     Welm::CStringT user, password;  // as they were typed
+    bool operator==(const Login&) const = default;
   };
 
   /// Adds what was saved in an earlier run.
   void Load();
-  /// Keeps them all on this device, encrypted.
-  void Save() const;
+  /// Keeps them all on this device, encrypted, beside those that other processes have saved.
+  void Save();
 
   std::optional<Login> Find(const Welm::CStringT& host, int32_t port) const;
   void Store(const Welm::CStringT& host, int32_t port, const Login& login);
@@ -30,12 +31,20 @@ class ProxyCredentials {
     Welm::CStringT host;
     int32_t port;
     Login login;
+    bool isSaved = false;
+    bool operator==(const Entry& other) const {
+      return host == other.host && port == other.port && login == other.login;
+    }
   };
+  /// Takes what is stored now. Only what is newer here counts more.
+  void Merge(const Welm::CStringT& stored);
+  void Put(const Entry& entry);
   /// The count of entries when there is none.
   size_t IndexOf(const Welm::CStringT& host, int32_t port) const;
 
   mutable std::mutex m_mutex;
   std::vector<Entry> m_entries;  // in the order in which they came
+  std::vector<Entry> m_refused;  // and yet others may save them
 };
 
 }  // namespace QuroProxy

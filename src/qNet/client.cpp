@@ -95,7 +95,8 @@ void UrlRequestClient::NotifyBeforeTerm() {
   m_stopped = true;
   m_parked.SetSink(nullptr);
   m_parked.ClearAll();
-  m_runner.reset();  // from here on no thread knows of a request
+  if (m_runner) m_runner->Stop();
+  Stopped stopped{std::move(m_runner)};
   m_serial.Clear();
 
   m_parkedTyped.SetResubmitter(nullptr);
@@ -105,7 +106,9 @@ void UrlRequestClient::NotifyBeforeTerm() {
   m_submissions.TakeAll();
   m_cancellations.TakeAll();
   m_handed.DropKeptWaiters();
-  for (const Handed& handed : m_handed.TakeAll()) m_sink->ReleaseRequestResources(*handed.request);
+  stopped.handed = m_handed.TakeAll();
+  for (const Handed& handed : stopped.handed) m_sink->ReleaseRequestResources(*handed.request);
+  if (m_ticks) m_stoppedInTick.push_back(std::move(stopped));
   m_proxies->Stop();
 }
 
@@ -205,7 +208,7 @@ void UrlRequestClient::GiveUp(CHttpRequest& request) {
   } else {
     DropPart(request, std::move(waiter));
   }
-  if (race || request.m_abortOnGiveUp) {
+  if (m_runner && (race || request.m_abortOnGiveUp)) {
     request.MarkAborted(kGivenUp);
     m_runner->CancelRequest(&request, kGivenUp);
   }
@@ -220,6 +223,7 @@ void UrlRequestClient::DeliverTransfer(CHttpRequest& request, Waiter waiter, boo
 
 /// Each step may end the matter.
 void UrlRequestClient::Deliver(CHttpRequest& request, Waiter waiter, bool failed) {
+  if (m_stopped) return;
   const Welm::CStringT id = request.GetRequestID();
   if (!waiter) waiter = m_handed.TakeKeptWaiter(id);
   NoteEnd(request, waiter);

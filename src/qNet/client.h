@@ -107,6 +107,7 @@ class UrlRequestClient : public IUrlRequestClient,
   void HeartBeat();
 
  private:
+  void Tick(Welm::Time now);
   void StartRunner();
 
   // From hand-over to delivery.
@@ -194,6 +195,14 @@ class UrlRequestClient : public IUrlRequestClient,
   IUrlRequestSink* m_questions = nullptr;
   qConnectionPKSink* m_raceSink = nullptr;
   IEmitterFactory* m_emitterFactory = nullptr;
+
+  /// A sink may stop the client in the middle of a tick, which still stands on all this.
+  struct Stopped {
+    std::unique_ptr<NV_webservice::httprequest::CNVHttpRequestRunner> runner;
+    std::deque<Handed> handed;
+  };
+  std::vector<Stopped> m_stoppedInTick;
+  int m_ticks = 0;  // a sink may also let the host tick
 
   HandedRequests m_handed;
   QuroPendingRequestMgr m_parked;

@@ -26,7 +26,12 @@ int64_t SecondsSinceStart(CHttpRequest& request, Welm::Time now) {
 }  // namespace
 
 void UrlRequestClient::HeartBeat() {
-  const Welm::Time now = Welm::Time::Now();
+  ++m_ticks;
+  Tick(Welm::Time::Now());
+  if (--m_ticks == 0) m_stoppedInTick.clear();
+}
+
+void UrlRequestClient::Tick(Welm::Time now) {
   TakePostedRequests();
   if (m_runner) {
     const CWelmPerfTelemetryStacks scope("webservice", "Http Runner heartbeat");

@@ -48,6 +48,16 @@ struct Gate {
   std::promise<void> opened;
 };
 
+/// Signs out as soon as there are new keys.
+struct Leaver : INVWebServiceSink {
+  explicit Leaver(AccountApi& api) : api(api) {}
+  void OnAccessKeyResult(int32_t) override {
+    Welm::CStringT id;
+    EXPECT_TRUE(api.Logout("", id, nullptr));
+  }
+  AccountApi& api;
+};
+
 }  // namespace
 
 TEST_F(Sessions, AreRenewedInTimeAndNoCallIsLost) {
@@ -130,6 +140,27 @@ TEST_F(Sessions, LeaveNothingToTheNextUser) {
   const auto all = web.Requests();
   for (size_t i = before; i < all.size(); ++i) {
     EXPECT_NE(all[i].Header("Cookie").find("qak=k2"), std::string::npos) << all[i].target;
+  }
+}
+
+TEST_F(Sessions, StayEndedWhenTheHostSignsOutWhileTheirKeysCome) {
+  web.On("/login", {.body = Welcome("k1").SerializeAsString()});
+  web.On("/user/getqak", {.body = Welcome("k2").SerializeAsString()});
+  Leaver leaver(api);
+  for (const bool isRenewal : {false, true}) {
+    if (isRenewal) SignIn("k1");
+    core.sinks.Add(&leaver);
+    ASSERT_TRUE(isRenewal ? api.RefreshWebSessionIDIfDue() : Login());
+    const auto heard = HearUntil("OnLogout(0)");
+    core.sinks.Remove(&leaver);
+    EXPECT_THAT(
+        heard,
+        testing::Not(testing::Contains(testing::AnyOf(testing::StartsWith("OnLoginResult"),
+                                                      testing::StartsWith("OnWebSessionTokens")))));
+    EXPECT_TRUE(core.session.GetMemo(kWebSessionMemo).m_value.IsEmpty());
+    EXPECT_EQ(core.userId, "");
+    EXPECT_TRUE(core.webToken.IsEmpty());
+    EXPECT_FALSE(api.RefreshWebSessionIDIfDue());
   }
 }
 

@@ -226,6 +226,21 @@ TEST_F(Services, DetailsOfADownloadComeLastWhenItIsGood) {
   EXPECT_THAT(sent.Header("Cookie"), HasSubstr("qmk=m%20k"));
 }
 
+TEST_F(Services, KeysLeaveInTheClearOnlyForAServerThatIsConfiguredSo) {
+  const std::string clear = "http://127.0.0.1:" + std::to_string(web.Port());
+  DownloadOptions_s options;
+  options.qak = options.qmk = "k";
+  options.preSignature = "p";
+  for (const bool isConfigured : {false, true}) {
+    if (isConfigured) core.context.SetWebServer(clear);
+    ASSERT_TRUE(services.DownloadByUrl(clear + "/f", target, id, options));
+    EXPECT_THAT(Hear(), testing::SizeIs(1));
+    const ReceivedRequest sent = web.Requests("/f").back();
+    EXPECT_EQ(sent.Header("qak") + sent.Header("x-qm-presig"), isConfigured ? "kp" : "");
+    EXPECT_EQ(sent.Header("Cookie").find("qmk=k") != std::string::npos, isConfigured);
+  }
+}
+
 TEST_F(Services, ARelativeAddressStaysAtHome) {
   ASSERT_TRUE(services.DownloadByUrl("@evil.test/x", target, id, {}));
   EXPECT_THAT(Hear(), ElementsAre("OnDownloadByUrlDone(100000404, false)"));

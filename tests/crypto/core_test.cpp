@@ -151,3 +151,15 @@ TEST(Gzip, RoundTripAndDamage) {
     EXPECT_FALSE(crypto::Gunzip(compressed, text)) << size;
   }
 }
+
+TEST(Gzip, WhatWasPackedInPiecesComesWhole) {
+  std::string compressed, text;
+  const std::string large(3000000, 'a');
+  ASSERT_TRUE(crypto::Gzip(large, compressed));
+  const std::string twice = compressed + compressed;
+  ASSERT_TRUE(crypto::Gunzip(twice + std::string(512, 0), text, 2 * large.size()));
+  EXPECT_TRUE(text == large + large);
+  EXPECT_FALSE(crypto::Gunzip(twice, text, 2 * large.size() - 1)) << "all pieces count";
+  EXPECT_FALSE(crypto::Gunzip(twice.substr(0, twice.size() - 1), text));
+  EXPECT_FALSE(crypto::Gunzip(compressed + "\x1f", text)) << "another one began";
+}

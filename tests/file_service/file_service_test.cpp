@@ -373,10 +373,14 @@ TEST_F(FileServiceTest, ALargeFileGoesThroughTheLibrary) {
 TEST_F(FileServiceTest, OnlyTheProductsOwnServersLearnWhoAsks) {
   web.On("/x", {.body = "x"});
   const std::string foreign = "https://localhost:" + std::to_string(web.Port()) + "/x";
-  ASSERT_TRUE(files.DownloadFileFromURL({.downloadURL = foreign, .localPath = target}, id));
-  EXPECT_THAT(Hear(), ElementsAre(StartsWith("OnDownloadFileResult(0")));
+  for (const std::string& url : {foreign, web.Url("/x")}) {
+    ASSERT_TRUE(
+        files.DownloadFileFromURL({.downloadURL = url, .localPath = target, .qmkToken = "t"}, id));
+    EXPECT_THAT(Hear(), ElementsAre(StartsWith("OnDownloadFileResult(0")));
+  }
   EXPECT_EQ(web.Requests("/x")[0].Header("QM-CID"), "");
   EXPECT_EQ(web.Requests("/x")[0].Header("Cookie"), "");
+  EXPECT_THAT(web.Requests("/x")[1].Header("Cookie"), testing::HasSubstr("qmk=t"));
 }
 
 TEST_F(FileServiceTest, ForgetsHowFarADownloadCame) {

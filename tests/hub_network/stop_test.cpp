@@ -80,4 +80,32 @@ TEST_F(Stopping, InTheMiddleOfEverything) {
   poster.join();
 }
 
+/// Stops the hub as soon as it hears anything.
+struct Quitter : INVWebServiceSink {
+  explicit Quitter(CNVWebService& hub) : hub(hub) {}
+  void OnRawUrlRequestDone(const Welm::CStringT&, int32_t, const std::string&) override {
+    ++calls;
+    hub.NotifyBeforeTerm();
+  }
+  CNVWebService& hub;
+  int calls = 0;
+};
+
+TEST_F(Stopping, FromWithinACall) {
+  web.On("", ScriptedReply{});
+  Quitter quitter(hub);
+  for (int round = 1; round <= 3; ++round) {
+    hub.NotifyAfterInit();
+    hub.AddSink(&quitter);
+    Welm::CStringT id;
+    for (int i = 0; i < 20; ++i) ASSERT_TRUE(hub.RawUrlRequest(web.Url("/a"), id));
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));  // so that several end at once
+    const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(1);
+    while (quitter.calls < round && std::chrono::steady_clock::now() < end) hub.OnIdle();
+    hub.OnIdle();
+    EXPECT_EQ(quitter.calls, round);
+    EXPECT_EQ(Running(), 0u);
+  }
+}
+
 }  // namespace

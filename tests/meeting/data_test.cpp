@@ -85,6 +85,14 @@ TEST_F(LaunchParameterTest, ReachAnotherProcessOnEveryWay) {
   EXPECT_FALSE(CQuroLaunchConfParameter(nullptr).SerializeToCompressedBase64(text));
 }
 
+TEST_F(LaunchParameterTest, CannotFillTheMemoryWithAShortText) {
+  Text text;
+  parameters.SetBoAssignData(Text(65 << 20, 'x'));
+  ASSERT_TRUE(parameters.SerializeToCompressedBase64(text));
+  EXPECT_LT(text.size(), 100000u);
+  EXPECT_FALSE(other.ParseFromCompressedBase64(text));
+}
+
 TEST_F(LaunchParameterTest, KnowWhenTheMeetingHasToBeFetchedAgain) {
   TestClock clock;
   auto item = std::make_shared<CNVMeetingItem>();  // good for 30 seconds

@@ -290,6 +290,44 @@ TEST_F(ProxyManager, KeepsLoginsForTheNextStart) {
   EXPECT_EQ(login(next, "h", 8081), "none");
 }
 
+TEST_F(ProxyManager, SavesLoginsBesideThoseOfOtherProcesses) {
+  const auto logins = [](qNet::qNetProxyMgr_Impl& of) {
+    std::string all;
+    Welm::CStringT user, password;
+    for (const char* host : {"changed", "refused", "ours", "theirs", "both"}) {
+      if (of.GetEscapedProxyCredentials(host, 1, user, password))
+        all += host + (":" + password) + " ";
+    }
+    return all;
+  };
+  const auto login = [](const char* host, const char* password) {
+    return QuroProxy::ProxyInfo{kHttpProxy, host, 1, "u", password};
+  };
+  for (const char* host : {"changed", "refused"}) proxies.StoreProxyCredentials(login(host, "old"));
+  proxies.SaveProxyCredentials();
+  qNet::qNetProxyMgr_Impl other, next;
+  other.Start(nullptr);
+  other.StoreProxyCredentials(login("changed", "new"));
+  other.StoreProxyCredentials(login("theirs", "t"));
+  other.StoreProxyCredentials(login("both", "t"));
+  other.SaveProxyCredentials();
+
+  EXPECT_EQ(proxies.ProxyAuthFailed("refused", 1, "u", "old"), 0);
+  proxies.StoreProxyCredentials(login("ours", "o"));
+  proxies.StoreProxyCredentials(login("both", "o"));
+  proxies.SaveProxyCredentials();
+  other.SaveProxyCredentials();  // it still knows the login that was refused
+  next.Start(nullptr);
+  const std::string expected = "changed:new ours:o theirs:t both:o ";
+  EXPECT_EQ(logins(next), expected);
+  EXPECT_EQ(logins(proxies), expected);
+
+  proxies.StoreProxyCredentials(login("refused", "old"));  // the user insists
+  proxies.SaveProxyCredentials();
+  proxies.SaveProxyCredentials();
+  EXPECT_EQ(logins(proxies), "changed:new refused:old ours:o theirs:t both:o ");
+}
+
 TEST_F(ProxyManager, ForgetsLoginsThatCannotBeDecrypted) {
   auto* const store = Welm::GetQuroAppPropDataApi();
   store->Write("com.quro.proxy.auth", "ZW5jcnlwdGVkIGVsc2V3aGVyZQ==");

@@ -83,4 +83,41 @@ TEST(Stopping, With500TransfersUnderWayLeavesNothing) {
   EXPECT_EQ(g_living, 0);
 }
 
+/// Stops the client as soon as it hears anything.
+struct Quitter : RecordingHub {
+  explicit Quitter(qNet::UrlRequestClient& client) : client(client) {}
+  bool RequestDone(CHttpRequest& request, bool failed) override {
+    client.NotifyBeforeTerm();
+    return RecordingHub::RequestDone(request, failed);
+  }
+  qNet::UrlRequestClient& client;
+};
+
+TEST(Stopping, FromWithinADeliveryLeavesNothingEither) {
+  WebService web;
+  web.On("/late", {.silent = true});
+  for (const std::string path : {"/a", "/late"}) {
+    ClientFixture fixture;
+    Quitter hub(fixture.both);
+    fixture.client.SetInternalSink(&hub);
+    for (int i = 0; i < 20; ++i) {
+      auto request = CountedRequest(web.Url(path));
+      request->m_abortOnGiveUp = 1;
+      fixture.client.SubmitRequest(std::move(request));
+      fixture.client.AddPendingRequest(CountedRequest(web.Url(path)), qNet::kForSession);
+    }
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));  // so that several end at once
+    if (path == "/late") {
+      hub.limit = 15;
+      fixture.Pass(15);
+    }
+    ASSERT_TRUE(fixture.TickUntil([&] { return !hub.done.empty(); }));
+    EXPECT_EQ(g_living, 0) << path;
+    EXPECT_EQ(hub.done.size(), 1u) << "nobody hears of the others";
+    fixture.both.NotifyAfterInit();
+    EXPECT_EQ(fixture.client.SubmitRequest(Request(web.Url("/a"))), 1);
+    EXPECT_TRUE(fixture.TickUntil([&] { return hub.done.size() == 2; }));
+  }
+}
+
 }  // namespace

@@ -24,10 +24,40 @@ Draft ToStart(CNVWebServiceContext& context, const char* path, quro_data::INVMee
   return draft;
 }
 
-class StartMeeting final : public ReportedMeetingCall<qStartInstanceMeetingRequestEntity> {
+/// A server may want a second client id before it starts anything.
+template <class Call>
+class StartCall : public Call {
+ public:
+  using Call::Call;
+  using typename Call::CHttpRequest;
+  using typename Call::EmitterResult;
+  using typename Call::Response;
+
+  EmitterResult HandleResponse(CHttpRequest& request, const Response& reply) final {
+    const MeetingReply r{this->m_core, request, reply, this->m_record};
+    r.NoteEnd("Start");
+    this->TakeTransfer(request);
+    this->m_record.m_resultCode = reply.result();
+    ReadPublicKey(this->m_core, reply);
+    if (reply.result() != r.kClientId2Wanted) {
+      ReadStart(r);
+    } else if (SendWithClientId2(this->m_core, request)) {
+      return EmitterResult::SentAgain;
+    } else {
+      this->m_record.m_resultCode = r.kNoClientId2;
+    }
+    return EmitterResult::Done;
+  }
+
+ private:
+  virtual void ReadStart(const MeetingReply& r) = 0;
+};
+
+class StartMeeting final
+    : public StartCall<ReportedMeetingCall<qStartInstanceMeetingRequestEntity>> {
  public:
   StartMeeting(HubCore& core, std::shared_ptr<Record> record)
-      : ReportedMeetingCall(core, std::move(record), "start_instance_meeting") {}
+      : StartCall(core, std::move(record), "start_instance_meeting") {}
 
   RequestPtr ConstructRequest(bool& commonHeaders) override {
     constexpr int kDataGroupPolicy = 23;
@@ -51,31 +81,22 @@ class StartMeeting final : public ReportedMeetingCall<qStartInstanceMeetingReque
     return Finish(draft, r.m_meetingTrackId);
   }
 
-  EmitterResult HandleResponse(CHttpRequest& request, const Response& reply) override {
-    const MeetingReply r{m_core, request, reply, m_record};
-    r.NoteEnd("Start");
-    TakeTransfer(request);
-    m_record.m_resultCode = reply.result();
-    ReadPublicKey(m_core, reply);
-    if (reply.result() == r.kClientId2Wanted) {
-      if (SendWithClientId2(m_core, request)) return EmitterResult::SentAgain;
-      m_record.m_resultCode = r.kNoClientId2;
-      return EmitterResult::Done;
-    }
+ private:
+  void ReadStart(const MeetingReply& r) override {
     r.ReadOptions();
     r.ReadPlaces();
-    TakeServerTime(reply);
+    TakeServerTime(r.reply);
     r.TellFlag();
     ReportReply(m_diagnostics, r);
     m_record.m_startedMeeting = r.ReadMeeting();
     r.TellSettings();
-    return EmitterResult::Done;
   }
 };
 
-class StartLiteMeeting final : public MeetingCall<qStartInstanceMeeting4LiteSDKRequestEntity> {
+class StartLiteMeeting final
+    : public StartCall<MeetingCall<qStartInstanceMeeting4LiteSDKRequestEntity>> {
  public:
-  using MeetingCall::MeetingCall;
+  using StartCall::StartCall;
 
   RequestPtr ConstructRequest(bool& commonHeaders) override {
     commonHeaders = true;
@@ -91,23 +112,13 @@ class StartLiteMeeting final : public MeetingCall<qStartInstanceMeeting4LiteSDKR
     return Finish(draft, source->GetMeetingTrackId());
   }
 
-  EmitterResult HandleResponse(CHttpRequest& request, const Response& reply) override {
-    const MeetingReply r{m_core, request, reply, m_record};
-    r.NoteEnd("Start");
-    TakeTransfer(request);
-    m_record.m_resultCode = reply.result();
-    ReadPublicKey(m_core, reply);
-    if (reply.result() == r.kClientId2Wanted) {
-      if (SendWithClientId2(m_core, request)) return EmitterResult::SentAgain;
-      m_record.m_resultCode = r.kNoClientId2;
-      return EmitterResult::Done;
-    }
+ private:
+  void ReadStart(const MeetingReply& r) override {
     r.StoreCustomKey(&IQMMeetingBridgeExport::IsReadyForStart);
     r.ReadOptions();
     r.ReadPlaces();
     r.TellFlag();
     m_record.m_startedMeeting = r.ReadMeeting();
-    return EmitterResult::Done;
   }
 };
 

@@ -53,14 +53,16 @@ RequestPtr CreateDownloadRequest(FilePlace& at, const FileDownloadParams_s& p) {
       .Finish();
 }
 
+/// Somebody else may have worded the address.
 RequestPtr CreateDownloadFromURLRequest(FilePlace& at, const FileDownloadParams_s& p) {
   const Text target = SanitizeDownloadPath(p.localPath);
+  const bool isOwn = at.hub.context.MayKnowUser(p.downloadURL);
   return FileDraft(at, FileCall::kDownloadLink, kGet, p.downloadURL, "")
       .FromLink()
       .ToFile(target, p.overwrite, ResponseOptions{.replaceTarget = p.replaceExisting})
       .Decrypt(target, {p.cipher.key, p.cipher.iv, 1})
       .HeaderIfSet("X-Quro-Session", p.sessionId)
-      .Token("qmk", p.qmkToken)
+      .Token("qmk", isOwn ? p.qmkToken : Welm::CSensitiveStringT())
       .Progress(p.progress)
       .Finish();
 }

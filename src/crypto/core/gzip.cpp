@@ -36,6 +36,17 @@ int Run(z_stream& stream, std::string_view in, std::string& out, Step step,
   return result;
 }
 
+/// What was packed in pieces has several ends. Behind the last one there may be padding.
+int InflatePieces(z_stream* stream, int flush) {
+  constexpr Bytef kFirstOfGzip = 0x1f;
+  int result = inflate(stream, flush);
+  while (result == Z_STREAM_END && stream->avail_in > 0 && *stream->next_in == kFirstOfGzip) {
+    result = inflateReset(stream);
+    if (result == Z_OK) result = inflate(stream, flush);
+  }
+  return result;
+}
+
 }  // namespace
 
 bool Gzip(std::string_view bytes, std::string& compressed) {
@@ -56,7 +67,7 @@ bool Gunzip(std::string_view compressed, std::string& bytes, size_t most) {
   z_stream stream{};
   if (inflateInit2(&stream, kGzipFormat) != Z_OK) return false;
   std::string out;
-  const int result = Run(stream, compressed, out, inflate, most);
+  const int result = Run(stream, compressed, out, InflatePieces, most);
   inflateEnd(&stream);
   bytes = std::move(out);
   return result == Z_STREAM_END && bytes.size() <= most;

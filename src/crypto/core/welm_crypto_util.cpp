@@ -157,7 +157,7 @@ bool WelmCryptoUtil::GZIP_Compress(const char* bytes, size_t length, char*& comp
 bool WelmCryptoUtil::GZIP_Decompress(const char* compressed, size_t length, char*& bytes,
                                      size_t& bytesLength) {
   std::string result;
-  if (!crypto::Gunzip(View(compressed, length), result)) return false;
+  if (!crypto::Gunzip(View(compressed, length), result, SIZE_MAX)) return false;
   crypto::HandOut(result, result.size(), bytes, bytesLength);
   return true;
 }

@@ -90,13 +90,12 @@ void CMQTTService::OnPacket(const mqtt::Packet& packet) {
 }
 
 void CMQTTService::OnPublish(const mqtt::Packet& packet) {
-  constexpr size_t kMostUnpacked = 64 * 1024 * 1024;  // a few bytes can stand for gigabytes
   const bool hasSource = packet.kind != mqtt::kPlain;
   if (packet.kind != mqtt::kCompressed) {
     return m_sink->OnMessage(packet.sourceId, hasSource, packet.data, packet.topic);
   }
   std::string data;
-  if (!crypto::Gunzip(packet.data, data, kMostUnpacked)) return;
+  if (!crypto::Gunzip(packet.data, data)) return;
   m_sink->OnMessage(packet.sourceId, hasSource, data, packet.topic);
 }
 
