@@ -172,13 +172,18 @@ bool CNVCUrlRequest::OpenFiles() {
   return m_filesOpened;
 }
 
-ProxyChoice::Way CNVCUrlRequest::AddProxyInfo() {
+ProxyChoice::Way CNVCUrlRequest::ChooseWay() {
   if (m_firstStream) m_proxy.Follow(m_firstStream->m_proxy);
   const ProxyChoice::Way way = m_proxy.Choose(m_info, m_proxies);
   m_waits = way != ProxyChoice::kGo;
+  return way;
+}
+
+ProxyChoice::Way CNVCUrlRequest::AddProxyInfo() {
+  const ProxyChoice::Way way = ChooseWay();
   if (way != ProxyChoice::kGo) return way;
-  // The worker has had the files opened. The transfer library's thread may wait for them here;
-  // without them its handle has no URL, and sends nothing.
+  // The transfer library's thread may wait for files here. Without them its handle has no URL, and
+  // sends nothing.
   const bool isReady = m_handedOver || !HasFilesToOpen() || OpenFiles();
   if (isReady && !BeforeEmitRequest()) Fail(CURLE_FAILED_INIT);
   return way;

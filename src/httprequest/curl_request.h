@@ -54,6 +54,8 @@ class CNVCUrlRequest {
   /// False: a file can't be read, and the reply says so.
   bool OpenFiles();
 
+  ProxyChoice::Way ChooseWay();
+  /// Also prepares the attempt when its way is known.
   ProxyChoice::Way AddProxyInfo();
   /// Gives the whole description to the handle.
   bool BeforeEmitRequest();

@@ -4,6 +4,7 @@
 
 #include "httprequest/buffer_sink.h"
 #include "httprequest/curl_request.h"
+#include "httprequest/fetch_ahead.h"
 #include "httprequest/http_request.h"
 #include "httprequest/request_types.h"
 #include "httprequest/transfer_log.h"
@@ -192,8 +193,11 @@ void CNVHttpRequestRunner::AskForLogins() {
 }
 
 void CNVHttpRequestRunner::DeliverFinished() {
-  for (CHttpRequest* request : m_finished.TakeAll()) {
+  const std::vector<CHttpRequest*> finished = m_finished.TakeAll();
+  for (size_t i = 0; i < finished.size(); ++i) {
+    CHttpRequest* const request = finished[i];
     if (!RemoveFirst(m_underWay, request)) return;  // everything has been stopped meanwhile
+    FetchAhead(finished, i);
     if (WebSocketTransport* webSocket = request->Transfer().WebSocket()) webSocket->DeliverEvents();
     std::erase(m_watched, request);
     request->ReportProgress();  // what came since the last look

@@ -11,7 +11,7 @@ CurlHandle SpareHandles::Take() {
 }
 
 void SpareHandles::Keep(CurlHandle handle) {
-  constexpr size_t kMost = 20;  // as many as there are connections to a host
+  constexpr size_t kMost = 256;  // some kilobytes each
   curl_easy_reset(handle.get());
   const std::lock_guard lock(m_mutex);
   if (m_handles.size() < kMost) m_handles.push_back(std::move(handle));

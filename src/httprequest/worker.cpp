@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "httprequest/curl_request.h"
+#include "httprequest/fetch_ahead.h"
 #include "httprequest/http_request.h"
 #include "httprequest/request_types.h"
 #include "platform/log.h"
@@ -148,7 +149,11 @@ void CNVHttpRequestThread::TakeNewRequests() {
     m_taken.push_back(request);
   }
   if (m_taken.empty() || !mayStart) return;
-  for (CHttpRequest* request : std::exchange(m_taken, {})) Begin(request);
+  const auto requests = std::exchange(m_taken, {});
+  for (size_t i = 0; i < requests.size(); ++i) {
+    FetchAhead(requests, i);
+    Begin(requests[i]);
+  }
 }
 
 bool CNVHttpRequestThread::MayStart() const {
@@ -181,7 +186,7 @@ void CNVHttpRequestThread::Begin(CHttpRequest* request) {
 
 void CNVHttpRequestThread::Send(CHttpRequest* request) {
   CNVCUrlRequest& transfer = request->Transfer();
-  const ProxyChoice::Way way = transfer.AddProxyInfo();
+  const ProxyChoice::Way way = transfer.ChooseWay();
   if (way == ProxyChoice::kAskAgain) {
     return m_waiting.Add(request, Clock::now() + kAskAgainAfter);
   }
@@ -195,9 +200,11 @@ void CNVHttpRequestThread::Send(CHttpRequest* request) {
   if (transfer.WebSocket() || m_hosts.Enter(request)) Attach(request);
 }
 
+/// What only runs later isn't prepared before: it would have left the processor's caches by then.
 void CNVHttpRequestThread::Attach(CHttpRequest* request) {
-  CURL* handle = request->Transfer().Handle();
-  if (handle && curl_multi_add_handle(m_multi, handle) == CURLM_OK) {
+  CNVCUrlRequest& transfer = request->Transfer();
+  if (transfer.BeforeEmitRequest() &&
+      curl_multi_add_handle(m_multi, transfer.Handle()) == CURLM_OK) {
     m_running.push_back(request);
     if (TraitsOf(request->m_type).currentTransfer) m_current = request;
     return;
