@@ -55,7 +55,8 @@ void AddHeader(Welm::LogLine& log, std::string_view line) {
   // The names of HTTP/2's own headers begin with a colon.
   const size_t colon = line.find(':', line.starts_with(':') ? 1 : 0);
   const std::string_view name = line.substr(0, colon);
-  if (colon == line.npos || name.find_first_of(" []") != name.npos) {
+  const auto isForeign = [](char c) { return c == ' ' || c == '[' || c == ']'; };
+  if (colon == line.npos || std::ranges::any_of(name, isForeign)) {
     log << kMask;  // no header
     return;
   }
@@ -99,7 +100,8 @@ void MaskPathParameters(Welm::CStringT& url) {
 /// or brackets itself, so it ends with the last one. What follows brackets can be a URL that isn't
 /// quoted.
 void AddRemark(Welm::LogLine& log, std::string_view text) {
-  const size_t open = std::min(text.find_first_of("'\"["), text.size());
+  const auto opens = [](char c) { return c == '\'' || c == '"' || c == '['; };
+  const size_t open = size_t(std::ranges::find_if(text, opens) - text.begin());
   log << Quoted(text.substr(0, open));
   if (open == text.size()) return;
 
