@@ -125,7 +125,8 @@ class Judge {
     m_status->revocation = Revocation::NoAnswer;
     if (!answer) return true;
 
-    X509_STORE* const roots = SSL_CTX_get_cert_store(SSL_get_SSL_CTX(connection));
+    X509_STORE* roots = nullptr;
+    SSL_CTX_get0_verify_cert_store(SSL_get_SSL_CTX(connection), &roots);
     m_status->revocation = ReadAnswer({answer, size_t(length)}, m_status->chain, roots);
     if (m_status->revocation == Revocation::Revoked) {
       Refuse(X509_V_ERR_CERT_REVOKED);
@@ -212,7 +213,9 @@ bool Verifier::Setup(SSL_CTX* context, const TLSConfig& config, std::shared_ptr<
   if (SSL_CTX_set_ex_data(context, JudgeIndex(), judge.get()) != 1) return false;
   judge.release();
 
-  SSL_CTX_set1_cert_store(context, TrustedRoots().Get().get());
+  // Not as the context's own store: libcurl still changes that one during the handshake, and this
+  // one serves all threads.
+  SSL_CTX_set1_verify_cert_store(context, TrustedRoots().Get().get());
   SSL_CTX_set_verify(context, SSL_VERIFY_PEER, nullptr);
   SSL_CTX_set_cert_verify_callback(context, OnCertificate, nullptr);
   SSL_CTX_set_info_callback(context, OnProgress);
