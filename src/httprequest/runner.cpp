@@ -202,6 +202,7 @@ void CNVHttpRequestRunner::DeliverFinished() {
     std::erase(m_watched, request);
     request->ReportProgress();  // what came since the last look
     request->SetReply(request->Transfer().TakeReply());
+    if (!m_neighbours.sink) return;  // a listener has stopped everything just now
     m_neighbours.sink->OnRequestFinished(request);
   }
 }
