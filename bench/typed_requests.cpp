@@ -31,7 +31,7 @@ void OnTheRoad(HubCore& core, const std::string& body) {
   const RequestPtr request = core.typedRequests.Build(typed);
   Answer(*request, body);
   Reply reply(*request, false);
-  core.typedRequests.Complete(typed, reply);
+  core.typedRequests.Read(typed, reply);
 }
 
 void ByHand(HubCore& core, const std::string& body) {

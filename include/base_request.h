@@ -35,8 +35,8 @@ class IBaseRequestRunner {
  public:
   virtual ~IBaseRequestRunner() = default;
 
-  /// 0: refused, and the request is still the caller's alone. Otherwise it must live until
-  /// `OnRequestDone`.
+  /// 0: refused, and the request is still the caller's alone, or it is under way already. Otherwise
+  /// it must live until `OnRequestDone`.
   virtual int32_t SendTypedRequest(BaseRequest* request, int32_t option) = 0;
 
   /// Mode 0: gives the request back without a result, and its transfer goes on for nobody.

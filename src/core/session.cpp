@@ -65,8 +65,7 @@ bool QuroSessionMgr::IsOfFormerUser(const CHttpRequest& request) const {
 }
 
 bool QuroSessionMgr::ResendForResultCode(const CHttpRequest& request, int32_t resultCode) {
-  return m_core.client &&
-         m_core.client->ShouldResendForResultCode(request.GetRequestID(), resultCode) &&
+  return m_core.client && m_core.client->ShouldResendForResultCode(request, resultCode) &&
          OnRequestDone(request);
 }
 
@@ -91,7 +90,7 @@ bool QuroSessionMgr::ParkRequestAndUpdateSession(BaseRequest& typed,
 bool QuroSessionMgr::ParkForResultCode(BaseRequest& typed, const CHttpRequest& request,
                                        int32_t resultCode) {
   if (!m_core.client || IsOfFormerUser(request) ||
-      !m_core.client->ShouldResendForResultCode(request.GetRequestID(), resultCode)) {
+      !m_core.client->ShouldResendForResultCode(request, resultCode)) {
     return false;
   }
   ParkRequestAndUpdateSession(typed, request.GetSessionValue());

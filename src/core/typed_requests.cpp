@@ -42,19 +42,15 @@ RequestPtr TypedRequests::Build(BaseRequest& typed) {
   return request;
 }
 
-void TypedRequests::Complete(BaseRequest& typed, Reply& reply) {
-  typed.m_flags &= ~BaseRequest::kRequestParked;
+void TypedRequests::Read(BaseRequest& typed, Reply& reply) {
   typed.m_result = ResultOfTransfer(reply);
   if (const Range* const range = Find(typed.m_typedRequestId)) {
     range->row ? range->row->read(m_core, typed, reply) : range->service->ReadReply(typed, reply);
   }
-  if (!(typed.m_flags & BaseRequest::kRequestParked)) typed.OnRequestDone();
 }
 
-BaseRequest* TypedRequests::Forget(const Welm::CStringT& requestId) {
-  BaseRequest* waiting = nullptr;
+void TypedRequests::BeforeTerm() {
   for (const auto& [last, range] : m_ranges) {
-    if (!waiting && range.service) waiting = range.service->Forget(requestId);
+    if (range.service) range.service->BeforeTerm();
   }
-  return waiting;
 }

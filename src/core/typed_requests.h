@@ -31,11 +31,10 @@ class TypedRequestService {
 
   /// Also for one that is sent again. Null: nothing can be sent.
   virtual RequestPtr BuildRequest(BaseRequest& typed) = 0;
-  /// `m_result` says how the transfer ended. The owner hears of it afterwards, unless the request
-  /// has been parked here.
+  /// `m_result` says how the transfer ended. The request ends with that, unless it is held here.
   virtual void ReadReply(BaseRequest& typed, Reply& reply) = 0;
-  /// Its owner has cancelled it. One that waits here goes back to him.
-  virtual BaseRequest* Forget(const Welm::CStringT& /*requestId*/) { return nullptr; }
+  /// The client will stop, and forget what it has sent. It may be called again.
+  virtual void BeforeTerm() {}
 };
 
 class TypedRequests {
@@ -48,9 +47,8 @@ class TypedRequests {
 
   /// Null for an id that nobody knows.
   RequestPtr Build(BaseRequest& typed);
-  /// Reads the reply and tells the owner, who may delete the request then.
-  void Complete(BaseRequest& typed, Reply& reply);
-  BaseRequest* Forget(const Welm::CStringT& requestId);
+  void Read(BaseRequest& typed, Reply& reply);
+  void BeforeTerm();
 
  private:
   struct Range {

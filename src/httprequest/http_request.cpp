@@ -96,6 +96,7 @@ std::unique_ptr<CHttpRequest> CHttpRequest::Clone() const {
   clone->m_requestIdOverride = m_requestIdOverride;
   clone->m_userData = m_userData;
   clone->m_requestTag = m_requestTag;
+  clone->m_ticket = m_ticket;
   clone->m_abortOnGiveUp = m_abortOnGiveUp;
   clone->m_trackingId = m_trackingId;
   clone->m_sessionKey = m_sessionKey;

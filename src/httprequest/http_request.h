@@ -70,6 +70,7 @@ class CHttpRequest {
   std::any m_userData;       // the owner's; put a shared_ptr in, clones share it
   Welm::CStringT m_requestTag;
   Welm::CStringT m_requestIdOverride;                  // not empty: the id, in place of the GUID
+  uint64_t m_ticket = 0;                               // of the typed request that it is sent for
   int32_t m_abortOnGiveUp = 0;                         // the transfer ends when its owner gives up
   Welm::Time m_createdAt;                              // moves on while the request is held back
   std::chrono::steady_clock::time_point m_preparedAt;  // when its headers were written; stays

@@ -77,6 +77,7 @@ void UrlRequestClient::StartRunner() {
   m_runner = std::make_unique<CNVHttpRequestRunner>(CNVHttpRequestRunner::Neighbours{
       .sink = this, .proxies = m_proxies.get(), .transfers = m_transfers.get()});
   m_stopped = false;
+  m_typed.Start();
 }
 
 bool UrlRequestClient::HasHub() const {
@@ -86,7 +87,6 @@ bool UrlRequestClient::HasHub() const {
 void UrlRequestClient::NotifyAfterInit() {
   if (!m_runner) StartRunner();
   m_parked.SetSink(this);
-  m_parkedTyped.SetResubmitter(this);
   m_proxies->Start(this);
 }
 
@@ -98,16 +98,12 @@ void UrlRequestClient::NotifyBeforeTerm() {
   if (m_runner) m_runner->Stop();
   Stopped stopped{std::move(m_runner)};
   m_serial.Clear();
-
-  m_parkedTyped.SetResubmitter(nullptr);
-  m_parkedTyped.ForgetAccount();
-  m_parkedTyped.CancelAll();
+  m_typed.Stop();
 
   m_submissions.TakeAll();
   m_cancellations.TakeAll();
   m_handed.DropKeptWaiters();
   stopped.handed = m_handed.TakeAll();
-  for (const Handed& handed : stopped.handed) m_sink->ReleaseRequestResources(*handed.request);
   if (m_ticks) m_stoppedInTick.push_back(std::move(stopped));
   m_proxies->Stop();
 }
@@ -147,23 +143,21 @@ void UrlRequestClient::CancelRequest(const Welm::CStringT& requestId, int32_t re
     return;
   }
   TakeSubmissions();  // it may have been posted since the last tick
-  Handed* const handed = m_handed.FindAwaited(requestId);
-  if (!handed) return CancelParked(requestId);
-  CHttpRequest& request = *handed->request;
-  if (handed->race) handed->race->CallOff();
-  request.SetProgressSink(nullptr);
-  const bool isWithEngine = std::exchange(handed->state, Handed::Cancelled) == Handed::Running;
-  if (isWithEngine && m_runner) m_runner->CancelRequest(&request, reason);
-  m_sink->DetachCalendarRequest(request);
-  if (!isWithEngine) EndCancelled(m_handed.Take(&request));
+  if (Handed* const handed = m_handed.FindAwaited(requestId)) {
+    Cancel(*handed, reason);
+  } else if (RequestPtr parked = m_parked.TakeById(requestId)) {
+    EndCancelled({std::move(parked)});
+  }
 }
 
 /// Its caller may have deleted already what the request would report to.
-void UrlRequestClient::CancelParked(const Welm::CStringT& requestId) {
-  RequestPtr request = m_parked.TakeById(requestId);
-  if (!request) return;
-  m_sink->DetachCalendarRequest(*request);
-  EndCancelled({.request = std::move(request)});
+void UrlRequestClient::Cancel(Handed& handed, int32_t reason) {
+  CHttpRequest& request = *handed.request;
+  if (handed.race) handed.race->CallOff();
+  request.SetProgressSink(nullptr);
+  const bool isWithEngine = std::exchange(handed.state, Handed::Cancelled) == Handed::Running;
+  if (isWithEngine && m_runner) m_runner->CancelRequest(&request, reason);
+  if (!isWithEngine) EndCancelled(m_handed.Take(&request));
 }
 
 void UrlRequestClient::CancelRunnerRequest(const Welm::CStringT& requestId, int32_t reason) {
@@ -183,15 +177,13 @@ void UrlRequestClient::OnRequestFinished(CHttpRequest* request) {
 }
 
 void UrlRequestClient::EndCancelled(Handed handed) {
+  CHttpRequest& request = *handed.request;
+  m_typed.Complete(request.m_ticket, WithResult(int32_t(request.GetErrorCode())));
   Waiter& waiter = handed.waiter;
-  if (!waiter) waiter = m_handed.TakeKeptWaiter(handed.request->GetRequestID());
-  if (waiter.typed) {
-    waiter.typed->m_result = int32_t(handed.request->GetErrorCode());
-    waiter.typed->OnRequestDone();
-  } else if (waiter.emitter) {
-    waiter.emitter->OnRequestCanceled(handed.request.get());
-    Finish(std::move(waiter.emitter));
-  }
+  if (!waiter) waiter = m_handed.TakeKeptWaiter(request.GetRequestID());
+  if (!waiter.emitter) return;
+  waiter.emitter->OnRequestCanceled(&request);
+  Finish(std::move(waiter.emitter));
 }
 
 /// Its result is delivered now, though the engine still has the request.
@@ -237,10 +229,11 @@ void UrlRequestClient::Deliver(CHttpRequest& request, Waiter waiter, bool failed
   if (waiter.callback) return waiter.callback(request, failed);
   if (m_sink->RequestDone(request, failed)) {
     if (waiter.emitter) Finish(std::move(waiter.emitter));
-  } else if (waiter.typed) {
-    CompleteTyped(request, failed, *waiter.typed);
   } else if (waiter.emitter) {
     CompleteEmitter(request, failed, std::move(waiter.emitter));
+  } else {
+    m_typed.Complete(request.m_ticket,
+                     [&](BaseRequest& typed) { ReadTyped(request, failed, typed); });
   }
 }
 
@@ -300,9 +293,11 @@ void UrlRequestClient::SendNextSerialRequest(const std::function<void(CHttpReque
   }
 }
 
-int32_t UrlRequestClient::ShouldResendForResultCode(const Welm::CStringT& requestId,
+int32_t UrlRequestClient::ShouldResendForResultCode(const CHttpRequest& request,
                                                     int32_t resultCode) {
-  return m_parked.ShouldResendForResultCode(requestId, resultCode);
+  constexpr int32_t kNewSessionWanted = 201, kSessionExpired = 206;
+  const bool isForSession = resultCode == kNewSessionWanted || resultCode == kSessionExpired;
+  return isForSession && request.GetCloneCount() < 2;
 }
 
 void UrlRequestClient::CancelAccountPendingRequests() {
@@ -312,8 +307,7 @@ void UrlRequestClient::CancelAccountPendingRequests() {
 
 void UrlRequestClient::ResetRequestState() {
   CancelAccountPendingRequests();
-  m_parkedTyped.ForgetAccount();
-  m_parkedTyped.CancelAll();
+  FlushWaitingTypedRequests(false);
 }
 
 // The engine.

@@ -15,7 +15,6 @@
 #include "qNet/handed_requests.h"
 #include "qNet/pending_requests.h"
 #include "qNet/session_key_cookie.h"
-#include "qNet/typed_wait_queue.h"
 #include "qNet/url_request_client.h"
 
 namespace qNet {
@@ -26,7 +25,8 @@ class UrlRequestClient : public IUrlRequestClient,
                          public Welm::INVIdleHandler,
                          private NV_webservice::httprequest::INVHttpRequestRunnerSink,
                          private QuroProxy::IProxyProviderSink,
-                         private IQuroPendingRequestMgrSink {
+                         private IQuroPendingRequestMgrSink,
+                         private ITypedTransfers {
  public:
   using Entity = std::shared_ptr<NV_webservice::CallbackableEntity>;
 
@@ -79,17 +79,14 @@ class UrlRequestClient : public IUrlRequestClient,
                             const std::function<bool(CHttpRequest&)>& filter) override;
   void SendNextSerialRequest(const std::function<void(CHttpRequest&)>& onPicked,
                              const std::function<void(CHttpRequest&)>& onSent) override;
-  int32_t ShouldResendForResultCode(const Welm::CStringT& requestId, int32_t resultCode) override;
+  int32_t ShouldResendForResultCode(const CHttpRequest& request, int32_t resultCode) override;
   void CancelAccountPendingRequests() override;
   void ResetRequestState() override;
   int32_t SendTypedRequest(BaseRequest* typed, int32_t option) override;
   BaseRequest* CancelTypedRequest(const Welm::CStringT& requestId, int32_t mode) override;
-  BaseRequest* FindTypedRequest(const Welm::CStringT& requestId) override;
-  std::vector<Welm::CStringT> ListTypedRequestIds(
-      const std::function<bool(const BaseRequest&)>& filter) override;
-  void TrackTypedRequest(const CHttpRequest& request, BaseRequest& typed) override;
-  void AddWaitingTypedRequest(BaseRequest& typed, WaitKind kind) override;
-  int32_t FlushWaitingTypedRequests(bool resubmit) override;
+  OpenRequests& GetOpenRequests() override { return m_typed; }
+  void AddWaitingTypedRequest(BaseRequest& typed) override;
+  void FlushWaitingTypedRequests(bool resubmit) override;
   qBaseEmitter* FindEmitter(const Welm::CStringT& requestId) override;
   int32_t CancelEmittersByCreator(const Welm::CStringT& creator, int32_t keep) override;
   int32_t EmitConnectionPKRequest(RequestPtr request, const RequestMaker& maker,
@@ -117,7 +114,7 @@ class UrlRequestClient : public IUrlRequestClient,
   /// A request that has waited. Whoever waits for it hears of a refusal.
   void HandOverParked(RequestPtr request);
   void OnRequestFinished(CHttpRequest* request) override;
-  void CancelParked(const Welm::CStringT& requestId);
+  void Cancel(Handed& handed, int32_t reason);
   void EndCancelled(Handed handed);
   void GiveUp(CHttpRequest& request);
   void DeliverTransfer(CHttpRequest& request, Waiter waiter, bool failed);
@@ -153,8 +150,9 @@ class UrlRequestClient : public IUrlRequestClient,
 
   // Typed requests.
 
-  void CompleteTyped(CHttpRequest& request, bool failed, BaseRequest& typed);
-  Waiter* FindTypedWaiter(const Welm::CStringT& requestId);
+  bool StartTransfer(BaseRequest& typed, Ticket ticket, int32_t option) override;
+  void EndTransfer(const BaseRequest& typed, Ticket ticket, int32_t reason) override;
+  void ReadTyped(CHttpRequest& request, bool failed, BaseRequest& typed);
 
   // Races.
 
@@ -206,7 +204,8 @@ class UrlRequestClient : public IUrlRequestClient,
 
   HandedRequests m_handed;
   QuroPendingRequestMgr m_parked;
-  TypedRequestWaitQueue m_parkedTyped;
+  OpenRequests m_typed{*this};
+  const HeldFor m_forSession{this};
   SerialEmitters m_serial;
   NV_webservice::CWebSocketService m_webSockets{{this, this}};
   bool m_startsNext = false;  // of the serial ones

@@ -1,4 +1,4 @@
-// Typed requests: records of their callers, which the client sends and completes.
+// Typed requests: their transfers, and what the client itself holds them for.
 #include "httprequest/account_id.h"
 #include "qNet/client.h"
 #include "qNet/websocket_request.h"
@@ -8,22 +8,26 @@ namespace qNet {
 using NV_webservice::httprequest::GetCurrentAccountId;
 
 int32_t UrlRequestClient::SendTypedRequest(BaseRequest* typed, int32_t option) {
-  if (!typed || !m_runner) return 0;
-  const auto* const webSocket = dynamic_cast<const ConnectWebSocketRequest*>(typed);
-  Handed handed{.request = webSocket ? CreateWebSocketRequest(*webSocket)
-                                     : m_sink->GetRequestFor(*typed, option),
-                .waiter = {.typed = typed}};
-  if (!handed.request) return 0;
-
-  CHttpRequest& request = *handed.request;
-  if (typed->m_flags & BaseRequest::kRequestMarked) request.m_abortOnGiveUp = 1;
-  if (!HandOver(handed, option)) return 0;
-  typed->m_requestId = request.GetRequestID();
-  m_sink->OnTypedRequestStart(*typed, request);
-  return 1;
+  return typed && m_typed.Send(*typed, option);
 }
 
-void UrlRequestClient::CompleteTyped(CHttpRequest& request, bool failed, BaseRequest& typed) {
+bool UrlRequestClient::StartTransfer(BaseRequest& typed, Ticket ticket, int32_t option) {
+  if (!m_runner) return false;
+  const auto* const webSocket = dynamic_cast<const ConnectWebSocketRequest*>(&typed);
+  Handed handed{webSocket ? CreateWebSocketRequest(*webSocket)
+                          : m_sink->GetRequestFor(typed, option)};
+  if (!handed.request) return false;
+
+  CHttpRequest& request = *handed.request;
+  request.m_ticket = ticket;
+  if (typed.m_flags & BaseRequest::kRequestMarked) request.m_abortOnGiveUp = 1;
+  if (!HandOver(handed, option)) return false;
+  typed.m_requestId = request.GetRequestID();
+  m_sink->OnTypedRequestStart(typed, request);
+  return true;
+}
+
+void UrlRequestClient::ReadTyped(CHttpRequest& request, bool failed, BaseRequest& typed) {
   constexpr int32_t kTransferFailed = 5003;
   constexpr int32_t kFirstWithOwnResult = 150, kLastWithOwnResult = 199;
   const int32_t type = typed.m_typedRequestId;
@@ -41,66 +45,57 @@ void UrlRequestClient::CompleteTyped(CHttpRequest& request, bool failed, BaseReq
   } else if (type < kFirstWithOwnResult || type > kLastWithOwnResult) {
     typed.m_result = int32_t(request.GetErrorCode());
   }
-  typed.OnRequestDone();
 }
 
-Waiter* UrlRequestClient::FindTypedWaiter(const Welm::CStringT& requestId) {
-  Waiter* found = nullptr;
-  m_handed.ForEachWaiter([&](const Welm::CStringT& id, Waiter& waiter) {
-    if (!found && waiter.typed && id == requestId) found = &waiter;
-  });
-  return found;
-}
-
-BaseRequest* UrlRequestClient::FindTypedRequest(const Welm::CStringT& requestId) {
-  const Waiter* const waiter = FindTypedWaiter(requestId);
-  return waiter ? waiter->typed : nullptr;
-}
-
-std::vector<Welm::CStringT> UrlRequestClient::ListTypedRequestIds(
-    const std::function<bool(const BaseRequest&)>& filter) {
-  std::vector<Welm::CStringT> ids;
-  m_handed.ForEachWaiter([&](const Welm::CStringT& id, Waiter& waiter) {
-    if (waiter.typed && filter(*waiter.typed)) ids.push_back(id);
-  });
-  std::ranges::sort(ids);
-  return ids;
+void UrlRequestClient::EndTransfer(const BaseRequest& typed, Ticket ticket, int32_t reason) {
+  if (Handed* const handed = m_handed.FindRunning(ticket)) {
+    Cancel(*handed, reason);
+  } else if (RequestPtr parked = m_parked.TakeById(typed.m_requestId)) {
+    EndCancelled({std::move(parked)});
+  }
 }
 
 BaseRequest* UrlRequestClient::CancelTypedRequest(const Welm::CStringT& requestId, int32_t mode) {
-  if (requestId.empty()) return nullptr;
-  if (BaseRequest* const parked = m_parkedTyped.Take(requestId)) {
-    if (mode == 0) return parked;
-    m_parkedTyped.GiveUp(*parked);
-    return nullptr;
-  }
-  Waiter* const waiter = FindTypedWaiter(requestId);
-  if (!waiter) return nullptr;
+  const auto isMeant = [&](const OpenRequest& open) {
+    return open.state != OpenRequest::InHand && open.typed.m_requestId == requestId;
+  };
+  const OpenRequest* const open = requestId.empty() ? nullptr : m_typed.Find(isMeant);
+  if (!open) return nullptr;
   if (mode == 0) {
     // Its transfer goes on, and whoever followed it may be deleted with the record.
-    if (Handed* const handed = m_handed.FindAwaited(requestId)) {
+    if (Handed* const handed = m_handed.FindRunning(open->ticket)) {
       handed->request->SetProgressSink(nullptr);
     }
-    return std::exchange(waiter->typed, nullptr);
+    m_parked.TakeById(requestId);
+    return &m_typed.TakeBack(*open);
   }
-  if (mode == 1 || mode == 2) CancelRequest(requestId, mode);
+  if (open->state == OpenRequest::Held) {
+    m_typed.End(isMeant, WithoutSuccess);
+  } else {
+    EndTransfer(open->typed, open->ticket, mode);
+  }
   return nullptr;
 }
 
-void UrlRequestClient::TrackTypedRequest(const CHttpRequest& request, BaseRequest& typed) {
-  if (!(typed.m_flags & BaseRequest::kRequestParked)) return;
-  if (!FindTypedRequest(request.GetRequestID())) {
-    m_handed.KeepWaiter(request.GetRequestID(), {.typed = &typed});
-  }
+// Those that wait for the web session.
+
+void UrlRequestClient::AddWaitingTypedRequest(BaseRequest& typed) {
+  constexpr int64_t kMostTimes = 2;
+  const OpenRequest* const open = m_typed.Find(typed);
+  if (!open || open->TimesHeldFor(m_forSession) < kMostTimes) m_typed.Hold(typed, m_forSession);
 }
 
-void UrlRequestClient::AddWaitingTypedRequest(BaseRequest& typed, WaitKind kind) {
-  if (!m_stopped) m_parkedTyped.Add(typed, kind, GetCurrentAccountId());
-}
-
-int32_t UrlRequestClient::FlushWaitingTypedRequests(bool resubmit) {
-  if (!m_parkedTyped.HasRequests(kForSession)) return 0;  // asked with every tick
-  return m_parkedTyped.Flush(kForSession, resubmit, GetCurrentAccountId());
+void UrlRequestClient::FlushWaitingTypedRequests(bool resubmit) {
+  const OpenRequests::Filter waits = IsHeldFor(m_forSession);
+  if (!m_typed.Find(waits)) return;  // asked with every tick
+  const Welm::CStringT account = GetCurrentAccountId();
+  const auto isOfAnother = [&](const OpenRequest& open) {
+    return !account.empty() && !open.account.empty() && open.account != account;
+  };
+  m_typed.End(
+      [&](const OpenRequest& open) { return waits(open) && (!resubmit || isOfAnother(open)); },
+      WithoutSuccess);
+  if (resubmit) m_typed.SendHeld(waits, WithoutSuccess);
 }
 
 }  // namespace qNet

@@ -33,6 +33,13 @@ Handed* HandedRequests::FindAwaited(const Welm::CStringT& id) {
   return found == m_handed.end() ? nullptr : &*found;
 }
 
+Handed* HandedRequests::FindRunning(uint64_t ticket) {
+  const auto found = std::ranges::find_if(m_handed, [&](const Handed& handed) {
+    return handed.state == Handed::Running && handed.request->m_ticket == ticket;
+  });
+  return found == m_handed.end() ? nullptr : &*found;
+}
+
 void HandedRequests::KeepWaiter(const Welm::CStringT& id, Waiter waiter) {
   if (waiter) m_kept[id] = std::move(waiter);
 }

@@ -6,7 +6,6 @@
 #include <map>
 #include <utility>
 
-#include "base_request.h"
 #include "qNet/connection_race.h"
 #include "qNet/emitters/base_emitter.h"
 
@@ -16,13 +15,12 @@ using NV_webservice::qBaseEmitter;
 using NV_webservice::httprequest::CHttpRequest;
 using RequestPtr = std::unique_ptr<CHttpRequest>;
 
-/// One of the three; none, when the hub reads the reply by the request's type.
+/// One of the two; none, when it is a typed request or the hub reads the reply by its type.
 struct Waiter {
-  BaseRequest* typed = nullptr;
   std::unique_ptr<qBaseEmitter> emitter = {};
   std::function<void(CHttpRequest&, bool failed)> callback = {};  // of a plain race
 
-  explicit operator bool() const { return typed || emitter || callback; }
+  explicit operator bool() const { return emitter || callback; }
 };
 
 struct Handed {
@@ -46,6 +44,8 @@ class HandedRequests {
   /// Ids are not unique: the first whose result has not been delivered. A part of a race answers to
   /// the race's id as well.
   Handed* FindAwaited(const Welm::CStringT& id);
+  /// The transfer of a typed request.
+  Handed* FindRunning(uint64_t ticket);
   Handed* Find(const CHttpRequest* request);
   /// The visitor may add requests, but take none. True ends the walk.
   template <class Visit>

@@ -57,13 +57,3 @@ void QuroPendingRequestMgr::ClearAll() {
   CancelPendingRequests();
   m_kinds.clear();
 }
-
-int32_t QuroPendingRequestMgr::ShouldResendForResultCode(const Welm::CStringT& requestId,
-                                                         int32_t resultCode) {
-  constexpr int32_t kNewSessionWanted = 201, kSessionExpired = 206;
-  if (requestId.empty()) return 0;
-  if (resultCode != kNewSessionWanted && resultCode != kSessionExpired) return 0;
-  if (++m_resendCounts[requestId] <= 2) return 1;
-  m_resendCounts.erase(requestId);
-  return 0;
-}

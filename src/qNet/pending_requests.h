@@ -37,9 +37,6 @@ class QuroPendingRequestMgr {
   /// The same, and all others are deleted in silence.
   void ClearAll();
 
-  /// Whether a reply with that result asks for another attempt, twice at most for each request.
-  int32_t ShouldResendForResultCode(const Welm::CStringT& requestId, int32_t resultCode);
-
  private:
   bool IsOfAnotherAccount(const Welm::CStringT& accountKey) const {
     return !accountKey.empty() && !m_accountKey.empty() && accountKey != m_accountKey;
@@ -48,5 +45,4 @@ class QuroPendingRequestMgr {
   std::map<qNet::WaitKind, std::vector<RequestPtr>> m_kinds;  // in the order of arrival
   Welm::CStringT m_accountKey;
   IQuroPendingRequestMgrSink* m_sink = nullptr;
-  std::map<Welm::CStringT, int32_t> m_resendCounts;
 };

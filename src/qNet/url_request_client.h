@@ -9,6 +9,7 @@
 #include <functional>
 
 #include "chat/websocket_api.h"
+#include "qNet/open_requests.h"
 #include "qNet/url_request_client_sink.h"
 
 namespace qNet {
@@ -111,8 +112,7 @@ class IUrlRequestClientInternal : public IBaseRequestRunner {
   virtual void SendNextSerialRequest(const std::function<void(CHttpRequest&)>& onPicked = {},
                                      const std::function<void(CHttpRequest&)>& onSent = {}) = 0;
   /// Whether a reply with that result asks for another attempt, twice at most for each request.
-  virtual int32_t ShouldResendForResultCode(const Welm::CStringT& requestId,
-                                            int32_t resultCode) = 0;
+  virtual int32_t ShouldResendForResultCode(const CHttpRequest& request, int32_t resultCode) = 0;
   /// Delivers those of `kForSession` as failed.
   virtual void CancelAccountPendingRequests() = 0;
   /// Nobody is signed in any more: the same, and the typed requests that wait.
@@ -120,16 +120,11 @@ class IUrlRequestClientInternal : public IBaseRequestRunner {
 
   // Typed requests.
 
-  virtual BaseRequest* FindTypedRequest(const Welm::CStringT& requestId) = 0;
-  virtual std::vector<Welm::CStringT> ListTypedRequestIds(
-      const std::function<bool(const BaseRequest&)>& filter) = 0;
-  /// The request is sent again, and brings the result of that typed one, provided that it is marked
-  /// as parked.
-  virtual void TrackTypedRequest(const CHttpRequest& request, BaseRequest& typed) = 0;
-  /// Keeps it until the next flush, at most twice in a row. It must have an id.
-  virtual void AddWaitingTypedRequest(BaseRequest& typed, WaitKind kind = kForSession) = 0;
+  virtual OpenRequests& GetOpenRequests() = 0;
+  /// Holds it for the web session until the next flush, at most twice.
+  virtual void AddWaitingTypedRequest(BaseRequest& typed) = 0;
   /// Sends those that wait for the session, or gives them up.
-  virtual int32_t FlushWaitingTypedRequests(bool resubmit) = 0;
+  virtual void FlushWaitingTypedRequests(bool resubmit) = 0;
 
   // Business calls.
 

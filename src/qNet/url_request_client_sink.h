@@ -41,7 +41,7 @@ class IUrlRequestClientInternalSink {
   /// The request is kept, for instance until the user has solved a captcha.
   virtual bool RequestHandledSwitch(CHttpRequest& /*request*/, bool /*failed*/) { return false; }
   virtual bool RequestDone(CHttpRequest& /*request*/, bool /*failed*/) { return false; }
-  /// Has called the typed request's `OnRequestDone`, or will.
+  /// Has read the reply into the typed request, which ends with that unless it was held.
   virtual bool OnTypedRequestDone(CHttpRequest& /*request*/, bool /*failed*/,
                                   BaseRequest& /*typed*/) {
     return false;
@@ -70,9 +70,6 @@ class IUrlRequestClientInternalSink {
   virtual bool OnRequestDropped(CHttpRequest& /*request*/, const Welm::CStringT& /*requestId*/) {
     return false;
   }
-  virtual void DetachCalendarRequest(CHttpRequest& /*request*/) {}
-  /// It is deleted with the client.
-  virtual void ReleaseRequestResources(CHttpRequest& /*request*/) {}
 
   /// The fingerprints of all certificates that the user has accepted, each with ";" behind it.
   virtual void AddTrustedCertificate(const Welm::CStringT& /*fingerprints*/) {}

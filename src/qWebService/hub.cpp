@@ -118,6 +118,7 @@ void CNVWebService::NotifyBeforeTerm() {
   if (!m_running) return;
   m_running = false;
   WebRequestAgents::Disconnect();
+  typedRequests.BeforeTerm();
   m_requestClient.BeforeTerm();  // before the others wait for the worker, which may detect proxies
   for (HubService* service : std::views::reverse(services)) service->BeforeTerm();
   ownOrigins.clear();

@@ -157,19 +157,12 @@ int32_t HubApi::SendTypedRequest(BaseRequest* request, int32_t option) {
 }
 
 BaseRequest* HubApi::CancelTypedRequest(const Text& requestId, int32_t mode) {
-  constexpr int32_t kTransferFailed = 5003;
-  if (requestId.empty()) return nullptr;
-  BaseRequest* const waiting = m_core.typedRequests.Forget(requestId);
-  if (!waiting) return m_core.client->CancelTypedRequest(requestId, mode);
-  if (mode == 0) return waiting;
-  if (waiting->m_result == 0) waiting->m_result = kTransferFailed;
-  waiting->OnRequestDone();
-  return nullptr;
+  return m_core.client->CancelTypedRequest(requestId, mode);
 }
 
 std::vector<HubApi::Text> HubApi::FindPendingRequestIDs(
     const std::function<bool(const BaseRequest&)>& isMeant) {
-  return m_core.client->ListTypedRequestIds(isMeant);
+  return m_core.client->GetOpenRequests().ListSent(isMeant);
 }
 
 int32_t HubApi::EmitRequest(std::shared_ptr<NV_webservice::CallbackableEntity> entity) {

@@ -67,7 +67,7 @@ void RequestClientSide::OnTypedRequestStart(BaseRequest&, const CHttpRequest& re
 bool RequestClientSide::OnTypedRequestDone(CHttpRequest& request, bool failed, BaseRequest& typed) {
   CWelmPerfTelemetry::AddPerfTelemetryEndWithID(kTypedRequestMeasure, {}, request.GetRequestID());
   Reply reply(request, failed);
-  m_core.typedRequests.Complete(typed, reply);
+  m_core.typedRequests.Read(typed, reply);
   return true;
 }
 

@@ -53,7 +53,7 @@ class CalendarResults : public WrittenRequests {
     told.body = body;
     request.SetReply(std::move(told));
     Reply reply(request, false);
-    core.typedRequests.Complete(record, reply);
+    core.typedRequests.Read(record, reply);
     return record.m_result;
   }
 };

@@ -64,7 +64,7 @@ TEST_F(WrittenRequests, TheOutcomeIsNoted) {
     sent.EnableResponseHeaders();
     sent.SetReply(std::move(told));
     Reply reply(sent, false);
-    core.typedRequests.Complete(record, reply);
+    core.typedRequests.Read(record, reply);
     const auto noted = record.m_success         ? "good"
                        : record.m_unauthorized  ? "unauthorized"
                        : record.m_clientError   ? "refused " + std::to_string(record.m_retryAfter)

@@ -111,7 +111,7 @@ TEST_F(WrittenRequests, TheHostWordsItsOwn) {
     sent->SetReply(std::move(told));
     record.m_errorKind = 0;
     Reply reply(*sent, false);
-    core.typedRequests.Complete(record, reply);
+    core.typedRequests.Read(record, reply);
     EXPECT_EQ(record.m_success, c.status == 207 && !c.curlCode);
     EXPECT_EQ(record.m_errorKind, c.errorKind) << c.status << " " << c.curlCode;
   }

@@ -38,7 +38,7 @@ class ReadReplies : public StartedHost {
     answer.headerLines = headers;
     request.SetReply(answer);
     Reply reply(request, status == 0);
-    core.typedRequests.Complete(typed, reply);
+    core.typedRequests.Read(typed, reply);
     return typed.m_result;
   }
   int32_t Read(BaseRequest& typed, const Response& message) {

@@ -59,7 +59,7 @@ class Chats : public StartedHost {
     request.m_preparedAt = std::chrono::steady_clock::now();
     request.SetReply({.status = status, .body = body});
     Reply reply(request, status == 0);
-    core.typedRequests.Complete(typed, reply);
+    core.typedRequests.Read(typed, reply);
     return typed.m_result;
   }
 

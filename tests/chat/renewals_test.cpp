@@ -99,9 +99,9 @@ TEST_F(RenewedChats, FailAtOnceWhenTheHostCanNotRenew) {
 TEST_F(RenewedChats, CanBeCancelledWhileTheyWait) {
   Marked marked;
   SendUntilRefused(marked);
-  EXPECT_EQ(core.typedRequests.Forget(marked.m_requestId), &marked);
+  EXPECT_EQ(core.client->CancelTypedRequest(marked.m_requestId, 0), &marked);
   EXPECT_EQ(marked.m_flags & BaseRequest::kRequestParked, 0);
-  EXPECT_EQ(core.typedRequests.Forget(marked.m_requestId), nullptr);
+  EXPECT_EQ(core.client->CancelTypedRequest(marked.m_requestId, 0), nullptr);
   chat.GetXmppMicroService()->OnTokenRenewResult(false);
   EXPECT_EQ(marked.done, 0);
 }

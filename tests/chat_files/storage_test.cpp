@@ -16,7 +16,7 @@ struct Storage : ServedHub<StorageHost> {
     reply.body = body;
     http.SetReply(reply);
     Reply given(http, status == 0);
-    core.typedRequests.Complete(request, given);
+    core.typedRequests.Read(request, given);
   }
   FileStorage storage{core};
 };
@@ -100,7 +100,7 @@ TEST_F(Storage, WhatAFormerUserHasAskedForEndsWithHim) {
   http->SetReply({.status = 490});
   core.session.ResetSessionMemos();
   Reply reply(*http, false);
-  core.typedRequests.Complete(request, reply);
+  core.typedRequests.Read(request, reply);
   EXPECT_FALSE(request.m_flags & BaseRequest::kRequestParked);
   EXPECT_EQ(request.m_result, -1);
 }

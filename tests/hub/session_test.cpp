@@ -336,6 +336,17 @@ TEST_F(Session, ARequestWithAnOldIdGoesOutAgain) {
   }
 }
 
+TEST_F(Session, AnIdThatReturnsMayGoOutAgainEachTime) {
+  WebService web;
+  core.session.SetMemo(kWebSessionMemo, "0");
+  for (int times = 1; times <= 3; ++times) {
+    web.InTurn("/a", {{.body = std::to_string(kOldSession)}, {.body = "0"}});
+    core.client->SubmitRequest(Post(core.context, web.Url(), "a", kOrdinary).Id("m").Finish());
+    core.session.SetMemo(kWebSessionMemo, std::to_string(times));
+    ASSERT_TRUE(TickUntil([&] { return side.results["m 0"] == times; }));
+  }
+}
+
 TEST_F(Session, ARequestStaysWithItsUser) {
   WebService web;
   web.On("/a", {.body = std::to_string(kOldSession), .delay_ms = 50});

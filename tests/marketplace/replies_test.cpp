@@ -225,8 +225,8 @@ TEST_F(MarketTest, RequestsThatWaitCanBeTakenBack) {
   Bots taken, waiting;
   ASSERT_TRUE(Client().SendRequestWithNewId(&taken));
   ASSERT_TRUE(Client().SendRequestWithNewId(&waiting));
-  EXPECT_EQ(core.typedRequests.Forget(taken.m_requestId), &taken);
-  EXPECT_EQ(core.typedRequests.Forget(taken.m_requestId), nullptr);
+  EXPECT_EQ(core.client->CancelTypedRequest(taken.m_requestId, 0), &taken);
+  EXPECT_EQ(core.client->CancelTypedRequest(taken.m_requestId, 0), nullptr);
   service.SignedOut();
   EXPECT_FALSE(taken.isDone);
   EXPECT_TRUE(waiting.isDone);

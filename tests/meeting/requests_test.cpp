@@ -23,7 +23,7 @@ struct MeetingRequests : StartedHost {
     CHttpRequest request(888, "https://web.example/", 0);
     request.SetReply({.status = 200, .body = message.SerializeAsString()});
     Reply reply(request, false);
-    core.typedRequests.Complete(typed, reply);
+    core.typedRequests.Read(typed, reply);
   }
 
   HubCore core;

@@ -49,6 +49,16 @@ TEST_F(PhoneFilesTest, LoadAVoicemailWithTheKeyOfThePhone) {
   EXPECT_NE(requests[0].Header("x-qm-presig"), "");
 }
 
+TEST_F(PhoneFilesTest, CanBeCancelled) {
+  web.On("/vm", {.silent = true});
+  Welm::CStringT id;
+  const std::string path = m_folder / "voicemail.mp3";
+  ASSERT_TRUE(phone.ProcessFileRequest({.url = web.Url("/vm"), .localPath = path}, id, 1));
+  phone.CancelWaitingRequest(id);
+  ASSERT_TRUE(TickUntil([&] { return !listener.Notes().empty(); }));
+  EXPECT_FALSE(std::ifstream(path).good());
+}
+
 TEST_F(PhoneFilesTest, TellNobodyElseTheKey) {
   web.On("/elsewhere", {.body = "x"});
   web.On("/asks", {.headers = {"x-internal-error: 206"}, .body = "x"});

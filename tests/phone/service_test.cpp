@@ -167,7 +167,7 @@ TEST_F(Phones, GiveUpWhenThereIsNoOtherKey) {
       TickUntil([&] { return taken.retryCount && cancelled.retryCount && late.retryCount; }));
   phone.CancelWaitingRequest(cancelled.m_requestId);
   EXPECT_EQ(cancelled.m_result, -1);
-  EXPECT_EQ(core.typedRequests.Forget(taken.m_requestId), &taken);
+  EXPECT_EQ(core.client->CancelTypedRequest(taken.m_requestId, 0), &taken);
   clock.Advance(Seconds(301));  // ten times as long as in other processes
   Tick();
   EXPECT_EQ(late.m_result, 5003);
@@ -178,6 +178,49 @@ TEST_F(Phones, GiveUpWhenThereIsNoOtherKey) {
   ASSERT_EQ(Send(forever), 0);
   ASSERT_TRUE(TickUntil([&] { return forever.done == 1; }));
   EXPECT_EQ(forever.m_result, 206);
+}
+
+TEST_F(Phones, EndWithTheirUserAlsoWhenTheirTimeWasUpBefore) {
+  TestClock clock;
+  web.On(kClearCalls, {.silent = true});
+  auto late = std::make_unique<Counted>(), deleted = std::make_unique<Counted>();
+  for (Counted* r : {late.get(), deleted.get()}) ASSERT_EQ(Send(*r), 0);
+  ASSERT_TRUE(TickUntil([&] { return web.Requests(kClearCalls).size() == 2; }));
+  clock.Advance(Seconds(31));
+  ASSERT_TRUE(TickUntil([&] { return late->done && deleted->done; }));
+  EXPECT_EQ(late->m_result, 5003);
+  deleted.reset();
+  late->delayMs = 50;
+  ASSERT_EQ(Send(*late), 0);
+  for (HubService* service : core.services) service->SignedOut();
+  EXPECT_EQ(late->done, 2);
+  EXPECT_EQ(late->m_result, -1);
+  late.reset();
+
+  web.On(kClearCalls, PhoneResult(0));
+  Renew("s2", "T2");
+  clock.Advance(Seconds(1));
+  Tick();
+  Counted next;
+  ASSERT_EQ(Send(next), 0);
+  ASSERT_TRUE(TickUntil([&] { return next.done == 1; }));
+  EXPECT_EQ(web.Requests(kClearCalls).size(), 3u) << "one has left after its user";
+}
+
+TEST_F(Phones, MayBeSubmittedAgainWhileAllAreCancelled) {
+  struct Restless : Counted {
+    explicit Restless(PBXWebService& phone) : phone(phone) {}
+    void OnRequestDone() override {
+      if (++done == 1) EXPECT_EQ(phone.ProcessPBXBaseRequest(this, 1).result, Outcome::kSent);
+    }
+    PBXWebService& phone;
+  } restless(phone);
+  web.On(kClearCalls, {.silent = true});
+  ASSERT_EQ(Send(restless), 0);
+  phone.CancelAllRunningRequests(false);
+  EXPECT_EQ(restless.done, 1);
+  phone.CancelAllRunningRequests(false);
+  EXPECT_EQ(restless.done, 2);
 }
 
 /// 100 of them, of each kind that there is.
@@ -237,9 +280,8 @@ TEST_F(PhoneCrowds, EndWithTheirUser) {
 }
 
 TEST_F(PhoneCrowds, EndWithTheModule) {
+  core.typedRequests.BeforeTerm();
   side.BeforeTerm();
-  core.session.BeforeTerm();
-  phone.BeforeTerm();
   crowd->ExpectAllTold();
   Counted late;
   EXPECT_EQ(Send(late), Outcome::kNotReady);

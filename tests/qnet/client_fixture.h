@@ -49,8 +49,6 @@ struct RecordingHub : qNet::IUrlRequestClientInternalSink,
     dropped.push_back(id);
     return tellsTheCaller;
   }
-  void ReleaseRequestResources(CHttpRequest&) override { ++released; }
-  void DetachCalendarRequest(CHttpRequest&) override { ++detached; }
   bool DecorateRequest(CHttpRequest&) override { return decorates; }
   void AddTrustedCertificate(const Welm::CStringT& list) override { trusted.push_back(list); }
 
@@ -67,7 +65,7 @@ struct RecordingHub : qNet::IUrlRequestClientInternalSink,
   std::vector<std::string> decorated;      // the addresses for which headers were wanted
   std::optional<EmitterResult> takenOver;  // of all business calls
   int64_t limit = 0;                       // seconds that a request may take
-  int transfers = 0, released = 0, detached = 0;
+  int transfers = 0;
   std::vector<int32_t> codes;
   bool decorates = true, tellsTheCaller = false;
   std::vector<std::string> trusted;

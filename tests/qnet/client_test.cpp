@@ -79,7 +79,6 @@ TEST_F(UrlRequestClient, ACancelledRequestIsNeverDelivered) {
   host.CancelRequest(parkedId, 1);
   TickFor(50);
   EXPECT_THAT(web.Requests("/parked"), IsEmpty());
-  EXPECT_EQ(hub.detached, 2) << "what they would report to may be gone";
 }
 
 TEST_F(UrlRequestClient, CancelsWhatAnotherThreadPostedSinceTheLastTick) {
@@ -188,14 +187,13 @@ TEST_F(UrlRequestClient, ClonesShareAnIdAndAreToldApart) {
   EXPECT_THAT(hub.done, ElementsAre(id + " 200"));
 }
 
-TEST_F(UrlRequestClient, StoppedItRefusesAndTellsTheHubWhatIsLost) {
+TEST_F(UrlRequestClient, StoppedItRefusesAndForgetsWhatIsLost) {
   web.On("", {.silent = true});
   client.SubmitRequest(Request(web.Url("/a")));
   std::thread([&] { client.SubmitRequest(Request(web.Url("/posted"))); }).join();
   client.AddPendingRequest(Request(web.Url("/parked")), qNet::kForSession);
   both.NotifyBeforeTerm();
   both.NotifyBeforeTerm();
-  EXPECT_EQ(hub.released, 1);
   EXPECT_THAT(hub.done, IsEmpty());
   EXPECT_EQ(client.SubmitRequest(Request(web.Url("/b"))), 0);
   std::thread([&] { EXPECT_EQ(client.SubmitRequest(Request(web.Url("/late"))), 0); }).join();
@@ -209,13 +207,6 @@ TEST_F(UrlRequestClient, StoppedItRefusesAndTellsTheHubWhatIsLost) {
   EXPECT_EQ(Running(), 0u) << "nothing of the old days goes out now";
   EXPECT_EQ(client.SubmitRequest(Request(web.Url("/again"))), 1);
   EXPECT_TRUE(TickUntil([&] { return !hub.done.empty(); }));
-
-  {
-    qNet::UrlRequestClient neverStopped(nullptr);
-    neverStopped.SetInternalSink(&hub);
-    neverStopped.SubmitRequest(Request(web.Url("/a")), 1);
-  }
-  EXPECT_EQ(hub.released, 2);
 }
 
 TEST_F(UrlRequestClient, ReportsProgressFiveTimesASecond) {

@@ -44,14 +44,15 @@ struct TypedRequests : testing::Test, ClientFixture, qNet::IUrlRequestClientInte
                                           kGet, keepsId ? typed.m_requestId : "");
   }
 
-  bool OnTypedRequestDone(CHttpRequest&, bool, BaseRequest&) override {
-    return completesThem && ++completed;
+  bool OnTypedRequestDone(CHttpRequest&, bool, BaseRequest& typed) override {
+    if (holdsThem) client.AddWaitingTypedRequest(typed);
+    return readsThem;
   }
+  bool CheckRequestTimeout(const CHttpRequest&, Welm::Time) override { return isTooLate; }
 
   Account account;
   WebService web;
-  bool completesThem = false;
-  int completed = 0;
+  bool readsThem = false, holdsThem = false, isTooLate = false;
 };
 
 TEST_F(TypedRequests, EndWithACodeAndOneCall) {
@@ -63,44 +64,52 @@ TEST_F(TypedRequests, EndWithACodeAndOneCall) {
   for (const auto& test : kCases) {
     Typed typed(test.id, test.path);
     EXPECT_EQ(client.SendTypedRequest(&typed, 1), 1);
-    EXPECT_EQ(client.FindTypedRequest(typed.m_requestId), &typed);
+    EXPECT_EQ(client.SendTypedRequest(&typed, 1), 0) << "it is under way";
     ASSERT_TRUE(TickUntil([&] { return typed.done == 1; }));
     EXPECT_EQ(typed.m_result, test.result);
-    EXPECT_EQ(client.FindTypedRequest(typed.m_requestId), nullptr);
   }
   Typed unknown(20, "");
   EXPECT_EQ(client.SendTypedRequest(&unknown, 1), 0);
   EXPECT_EQ(client.SendTypedRequest(nullptr, 1), 0);
 }
 
-TEST_F(TypedRequests, AreLeftToAHubThatCompletesThem) {
+TEST_F(TypedRequests, AreLeftToAHubThatReadsThem) {
   Typed typed(20);
   ConnectWebSocketRequest channel;
   channel.m_url = "ws://127.0.0.1:1/";  // where nobody listens
-  completesThem = true;
+  readsThem = true;
   client.SendTypedRequest(&typed, 1);
   client.SendTypedRequest(&channel, 1);
-  ASSERT_TRUE(TickUntil([&] { return completed == 2; }));
-  EXPECT_EQ(typed.done, 0);
+  ASSERT_TRUE(TickUntil([&] { return typed.done == 1 && channel.m_curlCode; }));
+  EXPECT_EQ(typed.m_result, -1);
   EXPECT_EQ(channel.m_curlCode, CURLE_COULDNT_CONNECT);
 }
 
-TEST_F(TypedRequests, MayFollowARequestThatSomebodyElseSends) {
-  Typed typed(20), other(21);
-  typed.m_flags = BaseRequest::kRequestParked;
-  auto request = std::make_unique<CHttpRequest>(kTypedRequest, web.Url("/ok"), kGet);
-  client.TrackTypedRequest(*request, other);  // which doesn't wait for any
-  client.TrackTypedRequest(*request, typed);
-  client.SubmitRequest(std::move(request));
-  ASSERT_TRUE(TickUntil([&] { return typed.done == 1; }));
-  EXPECT_EQ(other.done, 0);
+TEST_F(TypedRequests, HearNothingOfAReplyThatComesTooLate) {
+  const auto isAnswered = std::make_shared<std::atomic<bool>>(false);
+  web.On("/late", {.after = isAnswered});
+  auto typed = std::make_unique<Typed>(20, "/late");
+  client.SendTypedRequest(typed.get(), 1);
+  isTooLate = true;
+  ASSERT_TRUE(TickUntil([&] { return typed->done == 1; }));
+  EXPECT_EQ(typed->m_result, 5003);
+
+  isTooLate = false;
+  client.SendTypedRequest(typed.get(), 1);
+  client.CancelTypedRequest(typed->m_requestId, 1);
+  ASSERT_TRUE(TickUntil([&] { return typed->done == 2; }));
+  typed.reset();
+  client.GetOpenRequests().End([](const auto& open) { return open.typed.m_typedRequestId == 20; },
+                               qNet::WithResult(-1));
+  *isAnswered = true;
+  ASSERT_TRUE(TickUntil([&] { return Running() == 0; }));
 }
 
 TEST_F(TypedRequests, CanBeTakenBackOrCancelled) {
   Typed taken(20, "/never"), cancelled(21, "/never"), late(22, "/never");
   late.m_flags = BaseRequest::kRequestMarked;
   for (Typed* typed : {&taken, &cancelled, &late}) client.SendTypedRequest(typed, 1);
-  EXPECT_THAT(client.ListTypedRequestIds(
+  EXPECT_THAT(client.GetOpenRequests().ListSent(
                   [](const BaseRequest& typed) { return typed.m_typedRequestId == 21; }),
               ElementsAre(cancelled.m_requestId));
 
@@ -123,7 +132,6 @@ TEST_F(TypedRequests, CanBeTakenBackOrCancelledWhileParked) {
   EXPECT_EQ(taken.done, 0);
   EXPECT_EQ(cancelled.done, 1);
   EXPECT_GT(cancelled.m_result, 0);
-  EXPECT_EQ(client.FlushWaitingTypedRequests(true), 0);
 }
 
 TEST_F(TypedRequests, CanBeCancelledWhileTheUserLooksAtACertificate) {
@@ -170,36 +178,26 @@ TEST_F(TypedRequests, MayCancelOthersWhileTheClientStops) {
 }
 
 TEST_F(TypedRequests, GoOutAgainTwiceUnderTheirId) {
-  Typed typed(20, "/ok");
-  const auto send = [&] {
-    client.AddWaitingTypedRequest(typed);
-    const int32_t flushed = client.FlushWaitingTypedRequests(true);
-    const int before = typed.done;
-    EXPECT_TRUE(!flushed || TickUntil([&] { return typed.done > before; }));
-    return flushed;
-  };
-  typed.m_requestId = "{id}";
-  client.AddWaitingTypedRequest(typed);
-  client.AddWaitingTypedRequest(typed);  // waits already
-  EXPECT_TRUE(typed.m_flags & BaseRequest::kRequestParked);
-  EXPECT_EQ(client.FlushWaitingTypedRequests(false), 1);
-  EXPECT_EQ(typed.done, 1) << "given up";
-
-  typed.m_requestId = Welm::WelmGUID().GetStr(0);
-  const Welm::CStringT id = typed.m_requestId;
-  EXPECT_EQ(send(), 1);
-  EXPECT_EQ(send(), 1);
-  EXPECT_EQ(typed.m_requestId, id);
-  EXPECT_EQ(typed.m_flags, 0);
-  EXPECT_EQ(send(), 0) << "the third attempt in a row";
-  EXPECT_EQ(send(), 1) << "a new start";
-
-  client.AddWaitingTypedRequest(typed, qNet::kForItsTurn);
-  EXPECT_EQ(client.FlushWaitingTypedRequests(true), 0);
-  client.AddWaitingTypedRequest(typed);
-  const int before = typed.done;
+  Typed typed(20), hopeless(21);
+  holdsThem = true;
+  for (int use : {1, 2}) {
+    client.SendTypedRequest(&typed, 1);
+    const Welm::CStringT id = typed.m_requestId;
+    for (int times : {1, 2}) {
+      ASSERT_TRUE(TickUntil([&] { return typed.m_flags & BaseRequest::kRequestParked; })) << times;
+      EXPECT_EQ(typed.done, use - 1);
+      client.FlushWaitingTypedRequests(true);
+      EXPECT_EQ(typed.m_requestId, id);
+      EXPECT_EQ(typed.m_flags, 0);
+    }
+    ASSERT_TRUE(TickUntil([&] { return typed.done == use; }))
+        << "the third reply is taken as it is";
+  }
+  client.SendTypedRequest(&hopeless, 1);
+  ASSERT_TRUE(TickUntil([&] { return hopeless.m_flags; }));
   client.ResetRequestState();
-  EXPECT_EQ(typed.done, before + 1);
+  EXPECT_EQ(hopeless.done, 1);
+  EXPECT_EQ(hopeless.m_result, 5003);
 }
 
 TEST_F(TypedRequests, NeverGoOutForAnotherAccount) {
@@ -279,16 +277,6 @@ TEST_F(TypedRequests, WebSocketAddresses) {
   split.m_url = "wss://h/";
   split.m_headerLines = {"A: 1\r\nB: 2"};
   EXPECT_EQ(client.SendTypedRequest(&split, 1), 0);
-}
-
-TEST(PendingRequests, AllowTwoMoreAttemptsForEachId) {
-  QuroPendingRequestMgr parked;
-  std::vector<int> answers;
-  for (const int code : {201, 200, 206, 201, 201}) {
-    answers.push_back(parked.ShouldResendForResultCode("id", code));
-  }
-  EXPECT_THAT(answers, ElementsAre(1, 0, 1, 0, 1));
-  EXPECT_EQ(parked.ShouldResendForResultCode("", 201), 0);
 }
 
 }  // namespace

@@ -25,11 +25,7 @@ struct Phone : TypedRequestService {
   RequestPtr BuildRequest(BaseRequest&) override {
     return std::make_unique<CHttpRequest>(888, "https://phone.example/", 0);
   }
-  void ReadReply(BaseRequest& typed, Reply& reply) override {
-    typed.m_result = reply.Status() + 1;
-    if (parks) typed.m_flags |= BaseRequest::kRequestParked;
-  }
-  bool parks = false;
+  void ReadReply(BaseRequest& typed, Reply& reply) override { typed.m_result = reply.Status() + 1; }
 };
 
 struct TypedRequestsTest : StartedHost {
@@ -47,7 +43,7 @@ struct TypedRequestsTest : StartedHost {
     answer.body = body;
     request->SetReply(answer);
     Reply reply(*request, status == 0);
-    core.typedRequests.Complete(typed, reply);
+    core.typedRequests.Read(typed, reply);
   }
   static std::string Bytes(const Response& message) {
     std::string bytes;
@@ -89,7 +85,6 @@ TEST_F(TypedRequestsTest, GetTheResultOfTheServer) {
   Answer(r, 404, "");
   EXPECT_EQ(r.m_result, 100000404);
   EXPECT_EQ(r.m_invitees.size(), 1u);
-  EXPECT_EQ(r.done, 4);
 }
 
 TEST_F(TypedRequestsTest, ReadJsonByTheRulesOfTheirRows) {
@@ -105,20 +100,6 @@ TEST_F(TypedRequestsTest, ReadJsonByTheRulesOfTheirRows) {
   EXPECT_EQ(r.m_result, 404);
   Answer(r, 0, "");
   EXPECT_EQ(r.m_result, 5003);
-}
-
-TEST_F(TypedRequestsTest, TellTheirOwnerOnlyAtTheEnd) {
-  struct PhoneRequest : BaseRequest {
-    PhoneRequest() : BaseRequest(6001) {}
-  };
-  Told<PhoneRequest> r;
-  phone.parks = true;
-  Answer(r, 206, "");
-  EXPECT_EQ(r.done, 0);
-  phone.parks = false;
-  Answer(r, 200, "");
-  EXPECT_EQ(r.done, 1);
-  EXPECT_EQ(r.m_result, 201);
 }
 
 TEST_F(TypedRequestsTest, GoOutAndComeBack) {

@@ -141,9 +141,9 @@ void CXmppMicroService::ReadReply(BaseRequest& base, Reply& reply) {
   // What a former user has asked for must not leave in the next one's name.
   const bool mayLeaveAgain = !m_core.session.IsOfFormerUser(reply.Request());
   if (mayLeaveAgain && IsForKeys(row.id) && result == kBadToken) RenewKeyServiceToken(reply);
-  const bool isHeld = mayLeaveAgain && !typed.isMeetingChat &&
-                      (m_tokens.Hold(typed, result) || m_secrets.Hold(typed, result));
-  if (!isHeld) Forget(typed.m_requestId);
+  if (mayLeaveAgain && !typed.isMeetingChat && !m_tokens.Hold(typed, result)) {
+    m_secrets.Hold(typed, result);
+  }
 }
 
 void CXmppMicroService::RenewSession(XMSBaseRequest& typed, const Reply& reply) {
@@ -164,12 +164,6 @@ void CXmppMicroService::RenewKeyServiceToken(const Reply& reply) {
   } else {
     m_core.session.SendE2EKmsRefreshTokenRequest();
   }
-}
-
-BaseRequest* CXmppMicroService::Forget(const Text& requestId) {
-  BaseRequest* const ofTokens = m_tokens.TakeBack(requestId);
-  BaseRequest* const ofSecrets = m_secrets.TakeBack(requestId);
-  return ofTokens ? ofTokens : ofSecrets;
 }
 
 // The hub's days.

@@ -25,7 +25,6 @@ class CXmppMicroService : public IXmppMicroService, public HubService, public Ty
   // TypedRequestService
   RequestPtr BuildRequest(BaseRequest& typed) override;
   void ReadReply(BaseRequest& typed, Reply& reply) override;
-  BaseRequest* Forget(const Text& requestId) override;
 
   // HubService
   void OnIdle(Welm::Time now) override;

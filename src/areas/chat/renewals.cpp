@@ -1,7 +1,5 @@
 #include "areas/chat/renewals.h"
 
-#include <algorithm>
-
 #include "platform/log.h"
 #include "qNet/url_request_client.h"
 
@@ -14,7 +12,9 @@ bool Renewals::Hold(XMSBaseRequest& typed, uint32_t result) {
   };
   if (result != uint32_t(m_settings.refusal)) return false;
   log("handle req:", id);
-  if (m_sentAgain.contains(id)) {
+  qNet::OpenRequests& requests = m_core.client->GetOpenRequests();
+  const qNet::OpenRequest* const open = requests.Find(typed);
+  if (open && open->TimesHeldFor({this})) {
     log("handled this req before, ignore.");
     return false;
   }
@@ -26,12 +26,9 @@ bool Renewals::Hold(XMSBaseRequest& typed, uint32_t result) {
     if (!m_start(typed, renewalId) || renewalId.empty()) return false;
     log("renew ", m_settings.subject, ". renew req:", renewalId);
   }
-  typed.m_flags |= BaseRequest::kRequestParked;
-  m_held.push_back(&typed);
-  m_sentAgain.insert(id);
   // Most likely it left with the old one; and some hosts have a new one at once.
   m_sendsWithNextTick |= IsJustRenewed();
-  return true;
+  return requests.Hold(typed, {this});
 }
 
 bool Renewals::IsJustRenewed() const {
@@ -57,43 +54,19 @@ void Renewals::SendWhatIsDue() {
 
 void Renewals::SendAll() {
   m_sendsWithNextTick = false;
-  for (size_t left = m_held.size(); left && !m_held.empty(); --left) {
-    XMSBaseRequest& typed = TakeFirst();
-    if (m_core.client && m_core.client->SendTypedRequest(&typed, 1)) {
-      typed.m_flags &= ~BaseRequest::kRequestParked;
-    } else {
-      Welm::Log(Welm::LogLevel::Info, "[", m_settings.handler,
-                "::OnEvent] process base request failed, req:", typed.m_requestId);
-      End(typed);
-    }
-  }
+  m_core.client->GetOpenRequests().SendHeld(qNet::IsHeldFor({this}), [this](BaseRequest& typed) {
+    Welm::Log(Welm::LogLevel::Info, "[", m_settings.handler,
+              "::OnEvent] process base request failed, req:", typed.m_requestId);
+    WriteFailure(typed);
+  });
 }
 
 void Renewals::EndAll() {
   m_sendsWithNextTick = false;
-  while (!m_held.empty()) End(TakeFirst());
+  m_core.client->GetOpenRequests().End(qNet::IsHeldFor({this}),
+                                       [this](BaseRequest& typed) { WriteFailure(typed); });
 }
 
-/// Each leaves the list before anything happens to it, since its owner may cancel others.
-XMSBaseRequest& Renewals::TakeFirst() {
-  XMSBaseRequest* const typed = m_held.front();
-  m_held.erase(m_held.begin());
-  return *typed;
-}
-
-void Renewals::End(XMSBaseRequest& typed) {
-  m_sentAgain.erase(typed.m_requestId);
-  typed.m_flags &= ~BaseRequest::kRequestParked;
-  typed.xmsResult = m_settings.failure;
-  typed.OnRequestDone();  // its owner may delete it here
-}
-
-BaseRequest* Renewals::TakeBack(const Welm::CStringT& requestId) {
-  m_sentAgain.erase(requestId);
-  const auto held = std::ranges::find(m_held, requestId, &BaseRequest::m_requestId);
-  if (held == m_held.end()) return nullptr;
-  BaseRequest* const typed = *held;
-  m_held.erase(held);
-  typed->m_flags &= ~BaseRequest::kRequestParked;
-  return typed;
+void Renewals::WriteFailure(BaseRequest& typed) const {
+  static_cast<XMSBaseRequest&>(typed).xmsResult = m_settings.failure;
 }

@@ -4,8 +4,6 @@
 #pragma once
 
 #include <functional>
-#include <set>
-#include <vector>
 
 #include "chat/chat_requests.h"
 #include "core/hub_core.h"
@@ -28,23 +26,17 @@ class Renewals {
   bool Hold(NV_webservice::XMSBaseRequest& typed, uint32_t result);
   void OnEvent(bool isNew);
   void SendWhatIsDue();
-
-  /// The request has ended. Null when it didn't wait here.
-  BaseRequest* TakeBack(const Welm::CStringT& requestId);
   /// Nothing new will come.
   void EndAll();
 
  private:
   bool IsJustRenewed() const;
   void SendAll();
-  void End(NV_webservice::XMSBaseRequest& typed);
-  NV_webservice::XMSBaseRequest& TakeFirst();
+  void WriteFailure(BaseRequest& typed) const;
 
   HubCore& m_core;
   const Settings m_settings;
   const Start m_start;
-  std::vector<NV_webservice::XMSBaseRequest*> m_held;  // in the order of arrival
-  std::set<Welm::CStringT> m_sentAgain;                // the ids of those, and of all that left
-  Welm::Time m_lastRenewal;                            // no time after a failure
+  Welm::Time m_lastRenewal;  // no time after a failure
   bool m_sendsWithNextTick = false;
 };

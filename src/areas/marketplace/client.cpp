@@ -3,7 +3,6 @@
 #include "areas/marketplace/rows.h"
 #include "core/call_back.h"
 #include "httprequest/url_parts.h"
-#include "qNet/url_request_client.h"
 
 using namespace NV_webservice::httprequest;
 
@@ -19,28 +18,27 @@ constexpr int32_t kCrawlLink = 3008, kAppTokenType = 3510;
 int32_t CMarketplace::SendRequest(BaseRequest* request) {
   if (!request || m_isForgetting) return 0;
   if (HasValidToken()) return SendRequestDirect(request);
-  if (!RequestToken()) return 0;
-  m_waiting.push_back({request, kForToken});
-  return 1;
+  return RequestToken() && Hold(*request, kForToken);
 }
 
 int32_t CMarketplace::SendRequestWithNewId(BaseRequest* request) {
-  if (!request) return 0;
+  if (!request || Open().Find(*request)) return 0;
   request->m_requestId = Welm::WelmGUID().GetStr();
   request->m_flags |= BaseRequest::kRequestParked;
   return SendRequest(request);
 }
 
 int32_t CMarketplace::SendRequestDirect(BaseRequest* request) {
-  return request && m_core.client ? m_core.client->SendTypedRequest(request, 1) : 0;
+  return m_core.client->SendTypedRequest(request, 1);
 }
 
 void CMarketplace::CancelAppTokenRequests(int32_t contextKind) {
-  const auto isMeant = [=](const Waiting& waiting) {
-    const auto* const app = dynamic_cast<const QappMarketplaceBaseRequest*>(waiting.request);
-    return app && app->m_typedRequestId == kAppTokenType && app->m_contextKind == contextKind;
+  const auto isMeant = [=, this](const qNet::OpenRequest& open) {
+    const auto* const app = dynamic_cast<const QappMarketplaceBaseRequest*>(&open.typed);
+    return open.IsHeldBy(this) && app && app->m_typedRequestId == kAppTokenType &&
+           app->m_contextKind == contextKind;
   };
-  TakeEach(isMeant, [](BaseRequest& request) { End(request, kGivenUp); });
+  Open().End(isMeant, qNet::WithResult(kGivenUp));
 }
 
 void CMarketplace::SetBaseUrl(const Text& url, int32_t kind) {
@@ -71,69 +69,29 @@ void CMarketplace::ForgetUser() {
   m_token.Clear();
   m_tokenBaseUrl.clear();
   if (m_tokenRequest) {
-    std::erase_if(m_waiting, [&](const Waiting& w) { return w.request == m_tokenRequest.get(); });
-    if (m_core.client) m_core.client->CancelTypedRequest(m_tokenRequest->m_requestId, 0);
+    m_core.client->CancelTypedRequest(m_tokenRequest->m_requestId, 0);
     m_tokenRequest.reset();
   }
   m_isForgetting = true;
-  TakeEach([](const Waiting&) { return true; },
-           [](BaseRequest& request) { End(request, kGivenUp); });
+  Open().End([this](const qNet::OpenRequest& open) { return open.IsHeldBy(this); },
+             qNet::WithResult(kGivenUp));
   m_isForgetting = false;
 }
 
 // Requests that wait.
 
-void CMarketplace::Park(BaseRequest& request, WaitsFor reason) {
-  request.m_flags |= BaseRequest::kRequestParked;
-  m_waiting.push_back({&request, reason});
+void CMarketplace::SendEach(Reason reason) {
+  Open().SendHeld(qNet::IsHeldFor({this, reason}), qNet::WithResult(kGivenUp));
 }
 
-/// Its owner may delete it, and do anything else.
-void CMarketplace::End(BaseRequest& request, int32_t result) {
-  request.m_result = result;
-  request.m_flags &= ~BaseRequest::kRequestParked;
-  request.OnRequestDone();
-}
-
-/// Each leaves the list before anything happens to it. What comes meanwhile has to wait.
-template <class Meant, class Action>
-void CMarketplace::TakeEach(Meant isMeant, Action action) {
-  for (auto left = std::ranges::count_if(m_waiting, isMeant); left > 0; --left) {
-    const auto next = std::ranges::find_if(m_waiting, isMeant);
-    if (next == m_waiting.end()) return;
-    BaseRequest& request = *next->request;
-    m_waiting.erase(next);
-    action(request);
-  }
-}
-
-void CMarketplace::SendEach(WaitsFor reason) {
-  TakeEach([=](const Waiting& w) { return w.reason == reason; },
-           [this](BaseRequest& request) {
-             if (!SendRequestDirect(&request)) End(request, kGivenUp);
-           });
-}
-
-void CMarketplace::EndEach(WaitsFor reason, int32_t result) {
-  TakeEach([=](const Waiting& w) { return w.reason == reason; },
-           [=](BaseRequest& request) { End(request, result); });
-}
-
-BaseRequest* CMarketplace::Forget(const Text& requestId) {
-  const auto found = std::ranges::find_if(
-      m_waiting, [&](const Waiting& w) { return w.request->m_requestId == requestId; });
-  if (found == m_waiting.end()) return nullptr;
-  BaseRequest* const request = found->request;
-  m_waiting.erase(found);
-  request->m_flags &= ~BaseRequest::kRequestParked;
-  return request;
+void CMarketplace::EndEach(Reason reason, int32_t result) {
+  Open().End(qNet::IsHeldFor({this, reason}), qNet::WithResult(result));
 }
 
 void CMarketplace::ResendQueuedRequests() {
   SendEach(kForNextTick);
   // A renewal that was refused is tried again, until the session is given up.
-  const bool needsSession = std::ranges::any_of(
-      m_waiting, [](const Waiting& waiting) { return waiting.reason == kForSession; });
+  const bool needsSession = Open().Find(qNet::IsHeldFor({this, kForSession}));
   if (needsSession && !m_core.session.RefreshWebSessionIDIfDue()) SessionRefreshFailed();
 }
 

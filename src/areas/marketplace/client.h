@@ -9,6 +9,7 @@
 
 #include "core/hub_core.h"
 #include "marketplace/marketplace_api.h"
+#include "qNet/url_request_client.h"
 #include "requests/draft.h"
 
 struct MarketplaceToken : MarketplaceBaseRequest {
@@ -65,8 +66,6 @@ class CMarketplace : public IQuroMarketplaceAPI {
 
   RequestPtr BuildRequest(MarketplaceBaseRequest& r);
   void HandleMarketplaceReply(MarketplaceBaseRequest& r, Reply& reply);
-  /// Gives one that waits here back to its owner.
-  BaseRequest* Forget(const Text& requestId);
 
   // What those need who write the requests.
 
@@ -84,11 +83,7 @@ class CMarketplace : public IQuroMarketplaceAPI {
               const AppHeaders& own = {});
 
  private:
-  enum WaitsFor { kForNextTick, kForToken, kForSession };
-  struct Waiting {
-    BaseRequest* request;
-    WaitsFor reason;
-  };
+  enum Reason { kForNextTick, kForToken, kForSession };
   /// What a request has left with, kept beside it.
   struct Departure {
     Text server;
@@ -98,12 +93,10 @@ class CMarketplace : public IQuroMarketplaceAPI {
 
   Text RewriteHost(const Text& url) const;
 
-  void Park(BaseRequest& request, WaitsFor reason);
-  static void End(BaseRequest& request, int32_t result);
-  template <class Meant, class Action>
-  void TakeEach(Meant isMeant, Action action);
-  void SendEach(WaitsFor reason);
-  void EndEach(WaitsFor reason, int32_t result);
+  qNet::OpenRequests& Open() { return m_core.client->GetOpenRequests(); }
+  bool Hold(BaseRequest& request, Reason reason) { return Open().Hold(request, {this, reason}); }
+  void SendEach(Reason reason);
+  void EndEach(Reason reason, int32_t result);
 
   bool RequestToken();
   void OnTokenRequestDone();
@@ -124,7 +117,6 @@ class CMarketplace : public IQuroMarketplaceAPI {
   std::unique_ptr<MarketplaceToken> m_tokenRequest;  // under way or waiting
   std::map<Text, Welm::Time> m_retryNotBefore;       // by server
 
-  std::vector<Waiting> m_waiting;  // in the order of arrival
-  int32_t m_user = 0;              // changes when the user does
+  int32_t m_user = 0;  // changes when the user does
   bool m_isForgetting = false;
 };

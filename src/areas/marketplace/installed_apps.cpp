@@ -17,7 +17,6 @@ bool InstalledApps::Request(const Welm::CStringT& argument, bool qccOnly) {
 
 void InstalledApps::ForgetUser() {
   for (const auto& request : std::exchange(m_requests, {})) {
-    m_core.typedRequests.Forget(request->m_requestId);
     m_core.client->CancelTypedRequest(request->m_requestId, 0);
   }
 }

@@ -26,13 +26,6 @@ void MarketplaceService::ReadReply(BaseRequest& typed, Reply& reply) {
   ClientOf(request).HandleMarketplaceReply(request, reply);
 }
 
-BaseRequest* MarketplaceService::Forget(const Welm::CStringT& requestId) {
-  for (CMarketplace& client : m_clients) {
-    if (BaseRequest* const waiting = client.Forget(requestId)) return waiting;
-  }
-  return nullptr;
-}
-
 void MarketplaceService::OnIdle(Welm::Time) {
   for (CMarketplace& client : m_clients) client.ResendQueuedRequests();
 }

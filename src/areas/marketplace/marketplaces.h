@@ -14,7 +14,6 @@ class MarketplaceService : public TypedRequestService, public HubService {
   // Requests on their way out and back.
   RequestPtr BuildRequest(BaseRequest& typed) override;
   void ReadReply(BaseRequest& typed, Reply& reply) override;
-  BaseRequest* Forget(const Welm::CStringT& requestId) override;
 
   // As a part of the hub.
   void BeforeTerm() override { SignedOut(); }

@@ -116,7 +116,7 @@ void CMarketplace::HandleMarketplaceReply(MarketplaceBaseRequest& r, Reply& repl
   if (!row || !row->read || !json || !json->isObject()) return;
   const bool isToGoOn = row->read(r, *json);
   if (isToGoOn && left.user == m_user) {
-    Park(r, kForNextTick);
+    Hold(r, kForNextTick);
   } else if (isToGoOn) {
     r.m_result = -1;  // the rest would be asked in the next user's name
   }
@@ -131,7 +131,7 @@ void CMarketplace::RenewSession(MarketplaceBaseRequest& r, const Departure& left
                                 const Secret& carried) {
   r.m_result = kKeyExpired;
   if (!MaySendAgain(r, left) || !m_core.session.UpdateWebSessionState(carried)) return;
-  Park(r, kForSession);
+  Hold(r, kForSession);
 }
 
 /// Several requests may be refused with one token; it is renewed once.
@@ -143,9 +143,9 @@ void CMarketplace::RenewToken(MarketplaceBaseRequest& r, const Departure& left) 
     m_tokenBaseUrl.clear();
   }
   if (HasValidToken()) {
-    Park(r, kForNextTick);
+    Hold(r, kForNextTick);
   } else if (RequestToken()) {
-    Park(r, kForToken);
+    Hold(r, kForToken);
   }
 }
 
@@ -155,7 +155,7 @@ void CMarketplace::FollowRedirect(MarketplaceBaseRequest& r, const Departure& le
   // The request shows who asks, so nobody else may get it.
   if (!MaySendAgain(r, left) || !Context().MayKnowUser(url)) return;
   r.m_baseUrlOverride = url;
-  Park(r, kForNextTick);
+  Hold(r, kForNextTick);
 }
 
 void CMarketplace::LeaveAlone(const Text& server, const Text& seconds) {

@@ -2,19 +2,16 @@
 
 #include <pbx.pb.h>
 
-#include <algorithm>
-#include <ranges>
-
 #include "areas/phone/ip_info.h"
 #include "areas/phone/requests/phone_row.h"
 #include "core/hub_core.h"
 #include "platform/host.h"
 #include "platform/log.h"
 #include "platform/perf.h"
-#include "qNet/url_request_client.h"
 #include "serialize/message_buffer.h"
 
 using NV_webservice::FindPhoneRow;
+using NV_webservice::PBXWebRequestBase;
 using NV_webservice::PhoneRow;
 using NV_webservice::ResponseEx;
 using Outcome = RequestOutputBase;
@@ -50,10 +47,8 @@ Welm::CStringT InvokeReason(int32_t reason) {
   return reason > 0 && reason < int32_t(std::size(kReasons)) ? kReasons[reason] : "";
 }
 
-void End(BaseRequest& request, int32_t code) {
-  request.m_flags &= ~BaseRequest::kRequestParked;
-  request.m_result = code;
-  request.OnRequestDone();  // its owner may delete it here
+const PBXWebRequestBase* AsPhoneRequest(const qNet::OpenRequest& open) {
+  return dynamic_cast<const PBXWebRequestBase*>(&open.typed);
 }
 
 }  // namespace
@@ -76,7 +71,8 @@ RequestOutputBase PBXWebService::ProcessPBXBaseRequest(PBXWebRequestBase* reques
     Welm::Log(Welm::LogLevel::Error, "[PBXWebService::ProcessPBXBaseRequest] token is empty!!");
     return {.result = Outcome::kNoKey};
   }
-  if (Find(id)) return {.result = Outcome::kIsRunning};
+  const auto hasItsId = [&](const qNet::OpenRequest& open) { return open.typed.m_requestId == id; };
+  if (Open().Find(hasItsId)) return {.result = Outcome::kIsRunning};
   request->sendMode = sendMode;
   if (request->IsFlowControlled()) {
     const int32_t outcome = MayLeave(*request);
@@ -85,10 +81,9 @@ RequestOutputBase PBXWebService::ProcessPBXBaseRequest(PBXWebRequestBase* reques
 
   const bool isFlowControlled = request->IsFlowControlled();
   const TrackerKey key{request->m_typedRequestId, request->GetTrackerKey()};
-  Accept(*request, State::kSent);
-  const bool isSent = request->sendDirect ? PerformNow(*request) : HandOver(*request, sendMode);
+  const bool isSent = request->sendDirect ? PerformNow(*request)
+                                          : m_hub.client->SendTypedRequest(request, sendMode) != 0;
   if (!isSent) {
-    Remove(id);
     Welm::Log(Welm::LogLevel::Error, "[PBXWebService::ProcessBaseRequest] ret false");
     return {.result = Outcome::kRefused};
   }
@@ -108,16 +103,17 @@ int32_t PBXWebService::MayLeave(PBXWebRequestBase& request) {
     m_trackers.try_emplace(key, request.GetTrackerConfig()).first->second.Record(now);
     return Outcome::kSent;
   }
-  if (request.delayIfRecent && tracker->HadRecentReply(now)) return Hold(request);
+  if (request.delayIfRecent && tracker->HadRecentReply(now)) return HoldBack(request);
   tracker->Record(now);
-  const bool isRunning = std::ranges::any_of(m_accepted, [&](const Accepted& other) {
-    return other.state == State::kSent && other.request->IsFlowControlled() &&
-           request.IsSameRequest(*other.request);
-  });
-  if (isRunning) return Outcome::kIsRunning;
+  const auto isSame = [&](const qNet::OpenRequest& open) {
+    const PBXWebRequestBase* const other = AsPhoneRequest(open);
+    return open.state == qNet::OpenRequest::Sent && other && other->IsFlowControlled() &&
+           request.IsSameRequest(*other);
+  };
+  if (Open().Find(isSame)) return Outcome::kIsRunning;
   switch (tracker->Process(now)) {
     case RequestTracker::Answer::kWait:
-      return Hold(request);
+      return HoldBack(request);
     case RequestTracker::Answer::kRefused:
       return Outcome::kTooMany;
     case RequestTracker::Answer::kGo:
@@ -126,42 +122,40 @@ int32_t PBXWebService::MayLeave(PBXWebRequestBase& request) {
   return Outcome::kSent;
 }
 
-int32_t PBXWebService::Hold(PBXWebRequestBase& request) {
+int32_t PBXWebService::HoldBack(PBXWebRequestBase& request) {
   if (FindHeld({request.m_typedRequestId, request.GetTrackerKey()})) return Outcome::kOtherIsHeld;
-  Accept(request, State::kHeld);
-  return Outcome::kHeld;
+  return Hold(request, kTooMany) ? Outcome::kHeld : Outcome::kRefused;
 }
 
-PBXWebService::Accepted* PBXWebService::FindHeld(const TrackerKey& key) {
-  const auto found = std::ranges::find_if(m_accepted, [&](const Accepted& accepted) {
-    return accepted.state == State::kHeld && accepted.request->m_typedRequestId == key.first &&
-           accepted.request->GetTrackerKey() == key.second;
+const qNet::OpenRequest* PBXWebService::FindHeld(const TrackerKey& key) {
+  return Open().Find([&](const qNet::OpenRequest& open) {
+    return open.IsHeldFor({this, kTooMany}) && open.typed.m_typedRequestId == key.first &&
+           AsPhoneRequest(open)->GetTrackerKey() == key.second;
   });
-  return found == m_accepted.end() ? nullptr : &*found;
 }
 
 /// A later one has left in its place.
 PBXWebService::Text PBXWebService::GiveBackHeld(const TrackerKey& key) {
-  const Accepted* const held = FindHeld(key);
-  if (!held) return {};
-  const Text id = held->request->m_requestId;
-  Remove(id);
-  return id;
+  const qNet::OpenRequest* const held = FindHeld(key);
+  return held ? Open().TakeBack(*held).m_requestId : Text();
 }
 
-bool PBXWebService::HandOver(PBXWebRequestBase& request, int32_t sendMode) {
-  if (!m_hub.client->SendTypedRequest(&request, sendMode)) return false;
-  request.m_flags &= ~BaseRequest::kRequestParked;
+bool PBXWebService::Hold(PBXWebRequestBase& request, Reason reason) {
+  if (!Open().Hold(request, {this, reason})) return false;
+  request.m_result = kCancelled;  // unless it leaves
   return true;
 }
 
 /// Its owner has been told when this returns.
 bool PBXWebService::PerformNow(PBXWebRequestBase& request) {
   const RequestPtr http = m_hub.typedRequests.Build(request);
-  if (!http) return false;
+  const qNet::Ticket ticket = http ? Open().Accept(request) : 0;
+  if (!ticket) return false;
   const bool isAnswered = m_hub.client->PerformRequestSync(*http);
-  Reply reply(*http, !isAnswered);
-  m_hub.typedRequests.Complete(request, reply);
+  Open().Complete(ticket, [&](BaseRequest&) {
+    Reply reply(*http, !isAnswered);
+    m_hub.typedRequests.Read(request, reply);
+  });
   return true;
 }
 
@@ -200,7 +194,6 @@ void PBXWebService::ReadReply(BaseRequest& typed, Reply& reply) {
   constexpr int32_t kUnreadable = 100, kKeyExpired = 206;
   auto* const request = dynamic_cast<PBXWebRequestBase*>(&typed);
   if (!request) return;
-  Remove(request->m_requestId);
   if (RequestTracker* const tracker = FindTracker(*request)) tracker->NoteReply(Welm::Time::Now());
 
   Text trackingId;
@@ -219,7 +212,7 @@ void PBXWebService::ReadReply(BaseRequest& typed, Reply& reply) {
   if (message.has_result()) request->m_result = message.result();
   if (message.has_errormessage()) request->errorMessage = message.errormessage();
   if (request->m_result == kKeyExpired) {
-    if (!Park(*request, reply)) {
+    if (!WaitForKey(*request, reply)) {
       Welm::Log(Welm::LogLevel::Error, "RequestDoneForBaseRequest",
                 " PAK expired, Exceeded max retry times.",
                 " Request Type: ", typed.m_typedRequestId, " Req id: ", request->m_requestId);
@@ -231,97 +224,54 @@ void PBXWebService::ReadReply(BaseRequest& typed, Reply& reply) {
 }
 
 /// False: it has been sent often enough, or there will be no other key.
-bool PBXWebService::Park(PBXWebRequestBase& request, const Reply& reply) {
+bool PBXWebService::WaitForKey(PBXWebRequestBase& request, const Reply& reply) {
   constexpr int32_t kMostAttempts = 3;
   if (++request.retryCount >= kMostAttempts || !m_isRunning) return false;
   const Welm::CSensitiveStringT carried = reply.Request().GetSessionValue();
-  if (!m_hub.session.UpdateWebSessionState(carried)) return false;
-  request.m_flags |= BaseRequest::kRequestParked;
-  Accept(request, State::kParked);
-  return true;
+  return m_hub.session.UpdateWebSessionState(carried) && Hold(request, kForKey);
 }
 
-// What waits.
+// What is held.
 
-void PBXWebService::SendWaiting(State state, const std::function<bool(const Accepted&)>& isDue) {
-  const uint64_t last = m_lastNumber;
-  for (;;) {
-    const auto next = std::ranges::find_if(m_accepted, [&](const Accepted& accepted) {
-      return accepted.state == state && accepted.number <= last && isDue(accepted);
-    });
-    if (next == m_accepted.end()) return;
-    next->state = State::kSent;
-    PBXWebRequestBase& request = *next->request;
-    if (HandOver(request, 1)) continue;
+void PBXWebService::SendHeld(const qNet::OpenRequests::Filter& isDue) {
+  Open().SendHeld(isDue, [](BaseRequest& request) {
     Welm::Log(Welm::LogLevel::Error, "[PBXWebService::ProcessWaittingRequest] Failed to process, ",
               "request type : ", request.m_typedRequestId);
-    Remove(request.m_requestId);
-    End(request, kCancelled);
-  }
+    request.m_result = kCancelled;
+  });
 }
 
 void PBXWebService::OnIdle(Welm::Time now) {
   constexpr int64_t kLongestWait = 180;
   const CWelmPerfTelemetryStacks scope("webservice", "m_pbxWebService.HeartBeat");
-  SendWaiting(State::kHeld,
-              [&](const Accepted& held) { return SecondsSince(held.since, now) >= kLongestWait; });
+  SendHeld([&](const qNet::OpenRequest& open) {
+    return open.IsHeldFor({this, kTooMany}) && SecondsSince(open.heldSince, now) >= kLongestWait;
+  });
 }
 
 void PBXWebService::SessionRenewed() {
-  SendWaiting(State::kParked, [](const Accepted&) { return true; });
+  SendHeld(qNet::IsHeldFor({this, kForKey}));
 }
 
 void PBXWebService::SessionRefreshFailed() {
-  Finish([](const Accepted& accepted) { return accepted.state == State::kParked; },
-         kTransferFailed);
+  Open().End(qNet::IsHeldFor({this, kForKey}), qNet::WithResult(kTransferFailed));
 }
 
 // The end.
 
-void PBXWebService::Finish(const std::function<bool(const Accepted&)>& isMeant, int32_t code) {
-  const uint64_t last = m_lastNumber;
-  // The last ones may still wait for a connection, and must not get that of the first.
-  for (Accepted& accepted : std::views::reverse(m_accepted)) {
-    if (accepted.state == State::kEnding || !isMeant(accepted)) continue;
-    if (accepted.state == State::kSent) EndTransfer(accepted.request->m_requestId);
-    accepted.state = State::kEnding;
-    accepted.code = code;
-  }
-  for (;;) {
-    const auto next = std::ranges::find_if(m_accepted, [&](const Accepted& accepted) {
-      return accepted.number <= last && accepted.state == State::kEnding;
-    });
-    if (next == m_accepted.end()) return;
-    const Accepted ended = *next;
-    m_accepted.erase(next);
-    End(*ended.request, ended.code);
-  }
-}
-
-void PBXWebService::EndTransfer(const Text& requestId) {
-  m_hub.client->CancelTypedRequest(requestId, 0);  // so that its owner isn't told twice
-  m_hub.hostClient->CancelRunnerRequest(requestId, 1);
-}
-
 void PBXWebService::CancelWaitingRequest(const Text& requestId) {
-  Finish([&](const Accepted& accepted) { return accepted.request->m_requestId == requestId; },
-         kCancelled);
+  m_hub.hostClient->CancelRunnerRequest(requestId, 1);  // it may be that of a file
+  const auto hasThatId = [&](const qNet::OpenRequest& open) {
+    return AsPhoneRequest(open) && open.typed.m_requestId == requestId;
+  };
+  Open().End(hasThatId, qNet::WithResult(kCancelled));
 }
 
+/// Hosts can also send them as any other typed request.
 void PBXWebService::CancelAllRunningRequests(bool beforeTerm) {
   Welm::Log(Welm::LogLevel::Info,
             "[PBXWebService::CancelAllRunningRequests()], before_term = ", beforeTerm);
-  Finish([](const Accepted&) { return true; }, kCancelled);
-  if (beforeTerm) return;
-  // Hosts can also send them as any other typed request.
-  const auto isPhoneRequest = [](const BaseRequest& typed) {
-    return typed.m_typedRequestId > kFirstKind && typed.m_typedRequestId < kLastKind;
-  };
-  for (const Text& id : m_hub.client->ListTypedRequestIds(isPhoneRequest)) {
-    BaseRequest* const typed = m_hub.client->CancelTypedRequest(id, 0);
-    m_hub.hostClient->CancelRunnerRequest(id, 1);
-    if (typed) End(*typed, kCancelled);
-  }
+  Open().End(AsPhoneRequest, qNet::WithResult(kCancelled));
 }
 
 void PBXWebService::Release(bool beforeTerm) {
@@ -359,34 +309,4 @@ void PBXWebService::UpdatePbxDomain(const Text& domain) {
 
 PBXWebService::Text PBXWebService::SetEncryptIPInfo(const Text& realIp, const Text& key) {
   return EncryptIPInfo(realIp, key);
-}
-
-// The list.
-
-void PBXWebService::Accept(PBXWebRequestBase& request, State state) {
-  m_accepted.push_back({&request, state, Welm::Time::Now(), ++m_lastNumber});
-}
-
-PBXWebService::Accepted* PBXWebService::Find(const Text& requestId) {
-  const auto found = std::ranges::find_if(m_accepted, [&](const Accepted& accepted) {
-    return accepted.request->m_requestId == requestId;
-  });
-  return found == m_accepted.end() ? nullptr : &*found;
-}
-
-void PBXWebService::Remove(const Text& requestId) {
-  std::erase_if(m_accepted, [&](const Accepted& accepted) {
-    return accepted.request->m_requestId == requestId;
-  });
-}
-
-BaseRequest* PBXWebService::Forget(const Text& requestId) {
-  const Accepted* const accepted = Find(requestId);
-  if (!accepted) return nullptr;
-  PBXWebRequestBase* const waiting = accepted->state == State::kSent ? nullptr : accepted->request;
-  Remove(requestId);
-  if (!waiting) return nullptr;
-  waiting->m_flags &= ~BaseRequest::kRequestParked;
-  waiting->m_result = kCancelled;
-  return waiting;
 }

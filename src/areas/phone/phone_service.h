@@ -1,7 +1,7 @@
 // The cloud phone between host and server.
 //
-// Every request that was accepted stands in one list until its owner has been told: under way, held
-// back because there were too many, or parked until the phone key is renewed.
+// A request that was accepted is under way, or held: because there were too many, or until the
+// phone key is renewed.
 #pragma once
 
 #include <functional>
@@ -12,6 +12,7 @@
 #include "areas/phone/record_texts.h"
 #include "core/hub_service.h"
 #include "core/typed_requests.h"
+#include "qNet/url_request_client.h"
 
 class PBXWebService : public PBXWebServiceAPI,
                       public PhoneFiles,
@@ -51,43 +52,26 @@ class PBXWebService : public PBXWebServiceAPI,
 
   RequestPtr BuildRequest(BaseRequest& typed) override;
   void ReadReply(BaseRequest& typed, Reply& reply) override;
-  BaseRequest* Forget(const Text& requestId) override;
 
  private:
-  enum class State { kSent, kHeld, kParked, kEnding };
-  struct Accepted {
-    PBXWebRequestBase* request;
-    State state;
-    Welm::Time since;
-    uint64_t number;
-    int32_t code = 0;  // with which it ends
-  };
+  enum Reason { kTooMany, kForKey };
   using TrackerKey = std::pair<int32_t, Text>;  // kind of the request, and a key of its own
 
   RequestTracker* FindTracker(const PBXWebRequestBase& request);
   /// kSent: it may leave.
   int32_t MayLeave(PBXWebRequestBase& request);
-  int32_t Hold(PBXWebRequestBase& request);
-  Accepted* FindHeld(const TrackerKey& key);
+  int32_t HoldBack(PBXWebRequestBase& request);
+  const qNet::OpenRequest* FindHeld(const TrackerKey& key);
   Text GiveBackHeld(const TrackerKey& key);
 
-  bool HandOver(PBXWebRequestBase& request, int32_t sendMode);
   bool PerformNow(PBXWebRequestBase& request);
-  void SendWaiting(State state, const std::function<bool(const Accepted&)>& isDue);
-  bool Park(PBXWebRequestBase& request, const Reply& reply);
-
-  void Accept(PBXWebRequestBase& request, State state);
-  Accepted* Find(const Text& requestId);
-  void Remove(const Text& requestId);
-  /// Takes them out, ends their transfers and tells their owners. What these submit meanwhile goes
-  /// on.
-  void Finish(const std::function<bool(const Accepted&)>& isMeant, int32_t code);
-  void EndTransfer(const Text& requestId);
+  bool Hold(PBXWebRequestBase& request, Reason reason);
+  bool WaitForKey(PBXWebRequestBase& request, const Reply& reply);
+  void SendHeld(const qNet::OpenRequests::Filter& isDue);
+  qNet::OpenRequests& Open() { return m_hub.client->GetOpenRequests(); }
 
   HubCore& m_hub;
   bool m_isRunning = false;  // between after-init and before-term
-  std::vector<Accepted> m_accepted;
-  uint64_t m_lastNumber = 0;
   std::map<TrackerKey, RequestTracker> m_trackers;
   Welm::CSensitiveStringT m_sessionId;
 };
