@@ -81,7 +81,7 @@ std::shared_ptr<const CNVWebServiceContext::HostSet> CNVWebServiceContext::GetAn
   for (const Domains& record : m_domains) {
     for (const auto domain : kAnnounced) add(record.*domain);
   }
-  for (const auto domain : kStandIns) add(m_accountUrls.*domain);
+  for (const auto domain : kStandIns) add(user.urls.*domain);
   if (m_announcedHosts && addresses == m_announced) return m_announcedHosts;
 
   const auto hosts = std::make_shared<HostSet>();

@@ -13,6 +13,7 @@
 #include "core/identity.h"
 #include "core/kept_header.h"
 #include "core/session_memo.h"
+#include "core/user.h"
 #include "httprequest/http_request.h"
 #include "qNet/session_key_cookie.h"
 #include "records/server_domains.h"
@@ -87,7 +88,8 @@ class CNVWebServiceContext {
 
   /// False when nobody is there to answer for the request: it must not be sent.
   bool AddCommonHeaders(CHttpRequest& request, const HeaderChoice& choice = {});
-  /// Once more before the request is sent again, with what is valid now.
+  /// Once more before the request is sent again, with what is valid now. False also for a request
+  /// of somebody who has left.
   bool RenewCommonHeaders(CHttpRequest& request);
   void AddAcceptLanguageHeader(CHttpRequest& request, const Welm::CStringT& language = {});
   void AddLocaleHeader(CHttpRequest& request);
@@ -122,18 +124,18 @@ class CNVWebServiceContext {
   // Cookies that servers have set.
 
   void MergeCookies(const Cookies& cookies);
-  /// The product's own ones, if the reply comes from one of its servers.
+  /// The product's own ones, if the reply comes from one of its servers and belongs to the user.
   void TakeOverReplyCookies(const CHttpRequest& request);
   Welm::CStringT GetCookieString() const;
   /// Those that belong to the request's host and haven't expired.
   void AddStoredCookies(CHttpRequest& request);
 
-  void SetUserRecord(const UserRecord_s& user) { m_user = user; }
-  const UserRecord_s& GetUserRecord() const { return m_user; }
+  void SetUserRecord(const UserRecord_s& record) { m_userRecord = record; }
+  const UserRecord_s& GetUserRecord() const { return m_userRecord; }
   /// A text that servers want to see until that moment, in milliseconds since 1970.
   void SetFeatureInfo(const Welm::CStringT& info, int64_t expiry) {
-    m_featureInfo = info;
-    m_featureInfoExpiry = expiry;
+    user.featureInfo = info;
+    user.featureInfoExpiry = expiry;
   }
 
   // What others keep here.
@@ -141,20 +143,17 @@ class CNVWebServiceContext {
   INVWebServiceHostApp* m_pAppInstance = nullptr;  // may be null
   const SessionMemos* m_memos = nullptr;           // of the hub's session manager
 
-  ProxyDomainInfo_s m_accountUrls;
+  User user;
   Welm::CStringT m_language;        // the client's
   Welm::CStringT m_fallbackDomain;  // for joining a meeting when the usual server can't
   Welm::CStringT m_logFilesServer;  // takes log files, when servers have named one
   Welm::CStringT m_lpV, m_opV;    // "lp_v" and "op_v", by which servers judge the client's policies
   Welm::CStringT m_bookmarkHash;  // of the bookmarks that the host has
-  int32_t m_shortestSearch = 0;   // for contacts, in characters; 0: as usual
-  int32_t m_longestSearch = 0;
   Welm::CStringT m_previewServerURL;  // the first choice for a preview of a meeting
   Welm::CStringT m_tnsPublicKey;      // of the notification service; empty until it is needed
   Welm::CSensitiveStringT m_meetingQak;
   Welm::CSensitiveStringT m_meetingStatusQak;
-  Welm::CSensitiveStringT m_phoneKey;  // empty when nobody is signed in
-  uint64_t m_phoneCapabilities = 0;    // beside those that every client has
+  uint64_t m_phoneCapabilities = 0;  // beside those that every client has
 
  private:
   void ResolveWebServer();
@@ -175,15 +174,7 @@ class CNVWebServiceContext {
   KeptHeader m_deviceIdHeader{"QM-DID"};
   SessionKeyCookie m_sessionKey;
   Welm::CStringT m_preSignature;  // empty until somebody asks
-  struct StoredCookie {
-    HttpCookieItem cookie;
-    int64_t number;  // the higher, the newer
-  };
-  std::map<Welm::CStringT, StoredCookie> m_cookies;
-  int64_t m_lastCookie = 0;
-  UserRecord_s m_user;
-  Welm::CStringT m_featureInfo;
-  int64_t m_featureInfoExpiry = -1;
+  UserRecord_s m_userRecord;
   Welm::CStringT m_restrictedAccountId;
   bool m_wasRestrictionAsked = false;
 };

@@ -29,19 +29,20 @@ Welm::CStringT FindOwnName(const Welm::CStringT& value) {
 /// Servers refuse requests whose headers are too long, so the oldest cookies make room.
 void CNVWebServiceContext::MergeCookies(const Cookies& cookies) {
   constexpr size_t kMostBytes = 16'384;
-  for (const auto& [name, cookie] : cookies) m_cookies[name] = {cookie, ++m_lastCookie};
+  for (const auto& [name, cookie] : cookies) user.cookies[name] = {cookie, ++user.lastCookie};
 
   size_t bytes = 0;
-  for (const auto& [name, stored] : m_cookies) bytes += name.size() + stored.cookie.value.size();
+  for (const auto& [name, stored] : user.cookies) bytes += name.size() + stored.cookie.value.size();
   while (bytes > kMostBytes) {
     const auto oldest = std::ranges::min_element(
-        m_cookies, {}, [](const auto& each) { return each.second.number; });
+        user.cookies, {}, [](const auto& each) { return each.second.number; });
     bytes -= oldest->first.size() + oldest->second.cookie.value.size();
-    m_cookies.erase(oldest);
+    user.cookies.erase(oldest);
   }
 }
 
 void CNVWebServiceContext::TakeOverReplyCookies(const CHttpRequest& request) {
+  if (!user.Owns(request)) return;
   if (!MayKnowUser(request.GetAnsweredURL())) return;  // nobody else may speak to the servers
   std::vector<Welm::CStringT> values;
   request.GetResponseHeaderValues("Set-Cookie", values);
@@ -55,16 +56,16 @@ void CNVWebServiceContext::TakeOverReplyCookies(const CHttpRequest& request) {
 
 Welm::CStringT CNVWebServiceContext::GetCookieString() const {
   Welm::CStringT text;
-  for (const auto& [name, stored] : m_cookies) text += name + "=" + stored.cookie.value + ";";
+  for (const auto& [name, stored] : user.cookies) text += name + "=" + stored.cookie.value + ";";
   return text;
 }
 
 void CNVWebServiceContext::AddStoredCookies(CHttpRequest& request) {
-  if (m_cookies.empty()) return;
+  if (user.cookies.empty()) return;
   Welm::CStringT scheme, host, path, query;
   NV_webservice::httprequest::SplitURL(request.GetURL(), scheme, host, path, query);
   const Welm::Time now = Welm::Time::MM_Now();
-  for (const auto& [name, stored] : m_cookies) {
+  for (const auto& [name, stored] : user.cookies) {
     const HttpCookieItem& cookie = stored.cookie;
     const bool hasExpired = cookie.expiry != Welm::Time() && cookie.expiry <= now;
     if (hasExpired || (!cookie.domain.empty() && !IsHostCovered(host, cookie.domain))) continue;

@@ -70,6 +70,7 @@ bool CNVWebServiceContext::AddCommonHeaders(CHttpRequest& request, const HeaderC
 }
 
 bool CNVWebServiceContext::RenewCommonHeaders(CHttpRequest& request) {
+  if (!user.Owns(request)) return false;
   RefreshAccessKeyHeaders(request);
   return AddCommonHeaders(request, Unpack(request.GetHeaderFlags()));
 }
@@ -109,8 +110,8 @@ bool CNVWebServiceContext::AddClientIdentityHeaders(CHttpRequest& request,
   m_sessionKey.AddTo(request, m_clientGuidHeader.Escaped());
   AddStoredCookies(request);
   AddAccessKey(request, choice);
-  if (!m_featureInfo.empty() && Welm::Time::Now().ToTimeTInMS() < m_featureInfoExpiry) {
-    request.AddCookie("feature-info", m_featureInfo);
+  if (!user.featureInfo.empty() && Welm::Time::Now().ToTimeTInMS() < user.featureInfoExpiry) {
+    request.AddCookie("feature-info", user.featureInfo);
   }
   const Welm::CStringT& account = GetRestrictedAccountId();
   if (!account.empty()) SetHeader(request, "QM-JACID", account);
@@ -120,8 +121,8 @@ bool CNVWebServiceContext::AddClientIdentityHeaders(CHttpRequest& request,
 void CNVWebServiceContext::AddAccessKey(CHttpRequest& request, const HeaderChoice& choice) {
   if (choice.tokenKind == kNoAccessKey) return;
   const Welm::CSensitiveStringT* key = &(*m_memos)[kWebSessionMemo].m_value;
-  if (!m_user.accessToken.IsEmpty() && PrefersMeetingToken(request, choice.meetingToken)) {
-    key = &m_user.accessToken;
+  if (!m_userRecord.accessToken.IsEmpty() && PrefersMeetingToken(request, choice.meetingToken)) {
+    key = &m_userRecord.accessToken;
   }
   if (choice.tokenKind == kSecondAccessKey) key = &(*m_memos)[kNwsMemo].m_value;
   if (request.m_type == kMeetingStatusType && !m_meetingStatusQak.IsEmpty()) {

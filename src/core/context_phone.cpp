@@ -14,9 +14,9 @@ const Welm::CStringT kCapabilities = "QP-CAP";
 void CNVWebServiceContext::AddPBXToken(CHttpRequest& request, const Welm::CStringT& headerName) {
   constexpr uint64_t kAlways = 0x2cf;
   if (headerName == "Authorization") {
-    request.AddBearerAuthorization(m_phoneKey.Reveal());  // which redirects don't take elsewhere
+    request.AddBearerAuthorization(user.phoneKey.Reveal());  // which redirects don't take elsewhere
   } else {
-    SetHeader(request, headerName, "Bearer " + m_phoneKey.Reveal());
+    SetHeader(request, headerName, "Bearer " + user.phoneKey.Reveal());
   }
   SetHeader(request, kCapabilities, std::to_string(int64_t(m_phoneCapabilities | kAlways)));
   if (!AddCommonHeaders(request)) {
@@ -31,8 +31,8 @@ void CNVWebServiceContext::RefreshAccessKeyHeaders(CHttpRequest& request) {
   const auto& info = request.GetRequestInfo();
   const bool isForPhone = std::ranges::any_of(
       info.headers, [](const auto& header) { return header.name == kCapabilities; });
-  if (!isForPhone || m_phoneKey.IsEmpty()) return;  // other servers have other keys
-  const Welm::CStringT key = m_phoneKey.Reveal(), value = "Bearer " + key;
+  if (!isForPhone || user.phoneKey.IsEmpty()) return;  // other servers have other keys
+  const Welm::CStringT key = user.phoneKey.Reveal(), value = "Bearer " + key;
   const bool isReplaced = request.AddHeaderEx("pak: " + value, "pak", value, 1);
   if (!isReplaced && !info.bearer.IsEmpty()) request.AddBearerAuthorization(key);
 }

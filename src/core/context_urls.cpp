@@ -82,7 +82,7 @@ void CNVWebServiceContext::ResolveWebServer() {
 
 Welm::CStringT CNVWebServiceContext::GetWebServerURL(int32_t serviceKind, int32_t /*loginKind*/,
                                                      int32_t useFixed) {
-  if (useFixed) return m_accountUrls.webDomain;
+  if (useFixed) return user.urls.webDomain;
   ResolveWebServer();
   const KindRule* const rule = FindRule(serviceKind);
   if (!rule) return m_webServer;
@@ -116,7 +116,7 @@ Welm::CStringT CNVWebServiceContext::GetPBXWebServerURL() {
 }
 
 Welm::CStringT CNVWebServiceContext::GetUserAPIServerURL(int32_t alternate) {
-  return Complete(alternate ? m_accountUrls.emailDomain : m_domains[kPrimary].emailDomain);
+  return Complete(alternate ? user.urls.emailDomain : m_domains[kPrimary].emailDomain);
 }
 
 Welm::CStringT CNVWebServiceContext::GetUserAPIServerURL2() {

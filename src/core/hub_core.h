@@ -8,7 +8,6 @@
 #include "core/completions.h"
 #include "core/context.h"
 #include "core/event_log.h"
-#include "core/passphrases.h"
 #include "core/session.h"
 #include "core/sink_list.h"
 #include "core/typed_requests.h"
@@ -41,6 +40,7 @@ struct HubCore : NV_webservice::httprequest::IWebAddresses {
   std::unique_ptr<Welm::Worker> worker;  // from after-init to before-term
   QuroCryptoUtilImp_webService crypto;
   CNVWebServiceContext context;
+  User& user = context.user;
   QuroSessionMgr session{*this};
 
   // The one client that sends all requests, as areas see it and as the host does.
@@ -65,18 +65,12 @@ struct HubCore : NV_webservice::httprequest::IWebAddresses {
   INetDiagnosticListener* diagnosticListener = nullptr;
 
   NV_webservice::QuroMonitorLogSampling sampling;  // of telemetry events
-  Welm::CStringT userId, accountId;                // of the signed-in user; empty without one
-  Welm::CSensitiveStringT webToken;                // with which he gets new keys
-  Welm::CStringT microServiceEndpoint;             // of his chat
-
-  CLocaldbPassphraseMgr passphrases;
   EventLog events;
   Welm::CStringT clientText1, clientText2;  // the sinks' answers at the start
   Welm::CStringT localAddress;              // empty until a request has shown it
   std::vector<Welm::CStringT> extraWebURLs;
   std::vector<Welm::CStringT> ownOrigins;  // further sites whose links are the product's
   Welm::CStringT linkHostURL;              // links to its host open in the client
-  Welm::CStringT linkPattern;              // and so do these; empty: none
   Welm::CStringT dtHelpUrl, dtResultUrl;   // of the last meeting that has named them
   int32_t useStoredServerURL = 0;          // requests go to the account's own fixed web server
 
@@ -101,14 +95,17 @@ struct HubCore : NV_webservice::httprequest::IWebAddresses {
   const std::vector<Welm::CStringT>& GetOwnOrigins() override { return ownOrigins; }
 
   /// Who serves what, from a reply to the signed-in user or (`inMeeting`) to a participant. Stores
-  /// it, and tells the sinks.
-  void ApplyServerDomainFromResponse(const com::norvane::webapp::proto::Response& reply,
+  /// it, and tells the sinks; not for a former user. Without a request, the host has brought the
+  /// reply.
+  void ApplyServerDomainFromResponse(const CNVWebServiceContext::CHttpRequest* request,
+                                     const com::norvane::webapp::proto::Response& reply,
                                      int32_t inMeeting, ServerDomainInfo& info);
   /// The same for hosts that stand in for the usual ones.
-  void OnProxyDomainReceived(const com::norvane::webapp::proto::Response& reply, int32_t inMeeting,
+  void OnProxyDomainReceived(const CNVWebServiceContext::CHttpRequest* request,
+                             const com::norvane::webapp::proto::Response& reply, int32_t inMeeting,
                              ProxyDomainInfo_s& info);
-  /// Nothing stays of what was known before: a sign-out sets an empty record.
-  void SetAccountURLSet(const ProxyDomainInfo_s& urls) { context.m_accountUrls = urls; }
+  /// Nothing stays of what was known before.
+  void SetAccountURLSet(const ProxyDomainInfo_s& urls) { user.urls = urls; }
   /// Mode 0: from the last run, 1: from a meeting, 2: from a sign-in of that kind. The web server
   /// may change with it.
   void SetServerDomainInfo(int32_t mode, const ServerDomainInfo& info, int32_t loginKind);

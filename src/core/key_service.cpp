@@ -35,18 +35,18 @@ void QuroSessionMgr::SendE2EKmsRefreshTokenRequest() {
 
   m_keyServiceRefresh = std::make_unique<CallBack<E2EKmsRefreshTokenRequest>>(
       [this](const E2EKmsRefreshTokenRequest& request) { OnE2EKmsRefreshTokenDone(request); });
-  m_keyServiceRefresh->m_refreshToken = m_keyServiceRefreshToken;
-  m_keyServiceRefresh->m_keyServiceUrl = m_keyServiceUrl;
+  m_keyServiceRefresh->m_refreshToken = m_core.user.keyService.refreshToken;
+  m_keyServiceRefresh->m_keyServiceUrl = m_core.user.keyService.url;
   m_isKeyServiceRefreshRunning = m_core.client->SendTypedRequest(m_keyServiceRefresh.get(), 1) != 0;
   if (m_isKeyServiceRefreshRunning) m_lastKeyServiceRefresh = now;
 }
 
 void QuroSessionMgr::OnE2EKmsRefreshTokenDone(const E2EKmsRefreshTokenRequest& request) {
   m_isKeyServiceRefreshRunning = false;
-  const bool isOfPresentUser = request.m_refreshToken == m_keyServiceRefreshToken;
+  const bool isOfPresentUser = request.m_refreshToken == m_core.user.keyService.refreshToken;
   if (request.m_result != 0 || !isOfPresentUser) return;
-  m_keyServiceToken = request.m_newToken;
-  m_keyServiceRefreshToken = request.m_newRefreshToken;
-  m_core.sinks.Notify(&INVWebServiceSink::OnKeyServiceTokens, m_keyServiceToken,
-                      m_keyServiceRefreshToken);
+  m_core.user.keyService.token = request.m_newToken;
+  m_core.user.keyService.refreshToken = request.m_newRefreshToken;
+  m_core.sinks.Notify(&INVWebServiceSink::OnKeyServiceTokens, m_core.user.keyService.token,
+                      m_core.user.keyService.refreshToken);
 }

@@ -68,9 +68,10 @@ void ReadProxyOptions(const com::norvane::webapp::proto::ProxyDomain& message,
   }
 }
 
-void HubCore::ApplyServerDomainFromResponse(const com::norvane::webapp::proto::Response& reply,
+void HubCore::ApplyServerDomainFromResponse(const CNVWebServiceContext::CHttpRequest* request,
+                                            const com::norvane::webapp::proto::Response& reply,
                                             int32_t inMeeting, ServerDomainInfo& info) {
-  if (!reply.has_serverdomain()) return;
+  if (!reply.has_serverdomain() || (request && !user.Owns(*request))) return;
   FromProtoToData(reply.serverdomain(), info);
   int32_t loginKind = kUsualLogin;
   if (reply.has_profile()) loginKind = reply.profile().int32value7();
@@ -78,9 +79,10 @@ void HubCore::ApplyServerDomainFromResponse(const com::norvane::webapp::proto::R
   sinks.Notify(&INVWebServiceSink::OnServerDomainInfo, inMeeting, info);
 }
 
-void HubCore::OnProxyDomainReceived(const com::norvane::webapp::proto::Response& reply,
+void HubCore::OnProxyDomainReceived(const CNVWebServiceContext::CHttpRequest* request,
+                                    const com::norvane::webapp::proto::Response& reply,
                                     int32_t inMeeting, ProxyDomainInfo_s& info) {
-  if (!reply.has_proxydomain()) return;
+  if (!reply.has_proxydomain() || (request && !user.Owns(*request))) return;
   FromProtoToData(reply.proxydomain(), info);
   SetAccountURLSet(info);
   sinks.Notify(&INVWebServiceSink::OnProxyDomainInfo, inMeeting, info);

@@ -29,7 +29,7 @@ bool IsOverdue(CQuroSessionMemo& session, Welm::Time now) {
 
 }  // namespace
 
-QuroSessionMgr::QuroSessionMgr(HubCore& core) : m_core(core) {
+QuroSessionMgr::QuroSessionMgr(HubCore& core) : m_core(core), m_memos(core.user.keys) {
   core.context.m_memos = &m_memos;
 }
 
@@ -38,16 +38,8 @@ void QuroSessionMgr::SetMemo(SessionMemoIndex memo, const Welm::CSensitiveString
   m_memos[memo].Set(value, Welm::Time::Now() + Welm::TimeDelta::FromSeconds(lifetime));
 }
 
-void QuroSessionMgr::ResetSessionMemos() {
-  for (CQuroSessionMemo& memo : m_memos) memo.Set({}, {});
-  m_keyServiceUrl.clear();
-  m_keyServiceToken.Clear();
-  m_keyServiceRefreshToken.Clear();
-  m_signedOut = std::chrono::steady_clock::now();
-}
-
 bool QuroSessionMgr::OnRequestDone(const CHttpRequest& request) {
-  if (!m_core.client || IsOfFormerUser(request)) return false;
+  if (!m_core.client || !m_core.user.Owns(request)) return false;
   const CQuroSessionMemo& session = m_memos[kWebSessionMemo];
   const bool hasNewerId = !session.m_value.IsEmpty() && request.m_preparedAt < session.m_setTime;
   auto again = request.Clone();
@@ -58,10 +50,6 @@ bool QuroSessionMgr::OnRequestDone(const CHttpRequest& request) {
   m_core.client->AddPendingRequest(std::move(again), qNet::kForSession);
   UpdateWebSessionState(request.GetSessionValue());
   return true;
-}
-
-bool QuroSessionMgr::IsOfFormerUser(const CHttpRequest& request) const {
-  return request.m_preparedAt < m_signedOut;
 }
 
 bool QuroSessionMgr::ResendForResultCode(const CHttpRequest& request, int32_t resultCode) {
@@ -81,20 +69,17 @@ bool QuroSessionMgr::UpdateWebSessionState(const Welm::CSensitiveStringT& carrie
   return RefreshWebSessionIDIfDue();
 }
 
-bool QuroSessionMgr::ParkRequestAndUpdateSession(BaseRequest& typed,
-                                                 const Welm::CSensitiveStringT& carried) {
-  if (m_core.client) m_core.client->AddWaitingTypedRequest(typed);
-  return UpdateWebSessionState(carried);
+bool QuroSessionMgr::ParkRequestAndUpdateSession(BaseRequest& typed, const CHttpRequest& request) {
+  if (!m_core.client || !m_core.user.Owns(request)) return false;
+  m_core.client->AddWaitingTypedRequest(typed);
+  UpdateWebSessionState(request.GetSessionValue());
+  return typed.m_flags & BaseRequest::kRequestParked;
 }
 
 bool QuroSessionMgr::ParkForResultCode(BaseRequest& typed, const CHttpRequest& request,
                                        int32_t resultCode) {
-  if (!m_core.client || IsOfFormerUser(request) ||
-      !m_core.client->ShouldResendForResultCode(request, resultCode)) {
-    return false;
-  }
-  ParkRequestAndUpdateSession(typed, request.GetSessionValue());
-  return typed.m_flags & BaseRequest::kRequestParked;
+  return m_core.client && m_core.client->ShouldResendForResultCode(request, resultCode) &&
+         ParkRequestAndUpdateSession(typed, request);
 }
 
 bool QuroSessionMgr::RefreshWebSessionIDIfDue() {

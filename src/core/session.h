@@ -31,10 +31,8 @@ class QuroSessionMgr : public HubService {
   CQuroSessionMemo& GetMemo(SessionMemoIndex memo) { return m_memos[memo]; }
   void SetMemo(SessionMemoIndex memo, const Welm::CSensitiveStringT& value,
                int64_t lifetime = kUsualLifetime);
-  /// Nobody is signed in any more.
-  void ResetSessionMemos();
 
-  // Replies that ask for another session id.
+  // Replies that ask for another session id. One to a former user is taken as it is.
 
   /// Sends the request again, as soon as that makes sense. This one stays with its owner. False:
   /// take the reply as it is.
@@ -43,13 +41,12 @@ class QuroSessionMgr : public HubService {
   bool ResendForResultCode(const CHttpRequest& request, int32_t resultCode);
   /// A request has carried that id and was refused. False: a new one can't be asked for.
   bool UpdateWebSessionState(const Welm::CSensitiveStringT& carried);
-  /// The same for a typed request, which waits for a new id and is then sent again.
-  bool ParkRequestAndUpdateSession(BaseRequest& typed, const Welm::CSensitiveStringT& carried);
+  /// The same for the typed request behind it, which waits for a new id and is then sent again.
+  /// False: it doesn't wait.
+  bool ParkRequestAndUpdateSession(BaseRequest& typed, const CHttpRequest& request);
   /// The same if the result code of its reply asks for it. False: take the reply as it is.
   bool ParkForResultCode(BaseRequest& typed, const CHttpRequest& request, int32_t resultCode);
   bool RefreshWebSessionIDIfDue();
-  /// Somebody else may be signed in by now, in whose name the request must not be sent again.
-  bool IsOfFormerUser(const CHttpRequest& request) const;
 
   void OnIdle(Welm::Time now) override;
 
@@ -58,10 +55,6 @@ class QuroSessionMgr : public HubService {
   /// Without a token, the session's own keys have to do.
   void AddKmsHeaders(CHttpRequest& request, const Welm::CSensitiveStringT& token);
   void SendE2EKmsRefreshTokenRequest();
-
-  Welm::CStringT m_keyServiceUrl;
-  Welm::CSensitiveStringT m_keyServiceToken;
-  Welm::CSensitiveStringT m_keyServiceRefreshToken;
 
  private:
   bool RefreshIfDue(Welm::Time now, int64_t spacing);
@@ -73,8 +66,7 @@ class QuroSessionMgr : public HubService {
   void OnE2EKmsRefreshTokenDone(const E2EKmsRefreshTokenRequest& request);
 
   HubCore& m_core;
-  SessionMemos m_memos;
-  std::chrono::steady_clock::time_point m_signedOut;
+  SessionMemos& m_memos;  // the user's
   bool m_isRefreshDelayed = false;
   std::unique_ptr<E2EKmsRefreshTokenRequest> m_keyServiceRefresh;  // may be under way
   bool m_isKeyServiceRefreshRunning = false;

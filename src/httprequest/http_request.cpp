@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 
 #include "httprequest/curl_request.h"
 #include "httprequest/mime_types.h"
@@ -82,6 +83,11 @@ CHttpRequest::CHttpRequest(int32_t type, const Welm::CStringT& url, const Welm::
 
 CHttpRequest::~CHttpRequest() = default;
 
+int64_t CHttpRequest::NextNumber() {
+  static std::atomic<int64_t> last;
+  return ++last;
+}
+
 std::unique_ptr<CHttpRequest> CHttpRequest::Clone() const {
   std::unique_ptr<CHttpRequest> clone(new CHttpRequest(m_type, m_info.url, m_guidText, 0, 0));
   const int32_t forcedProxyMode = clone->m_info.forcedProxyMode;  // the policy may be new
@@ -93,6 +99,7 @@ std::unique_ptr<CHttpRequest> CHttpRequest::Clone() const {
   ++clone->m_info.cloneCount;
 
   clone->m_preparedAt = m_preparedAt;  // its headers are the same
+  clone->m_number = m_number;
   clone->m_requestIdOverride = m_requestIdOverride;
   clone->m_userData = m_userData;
   clone->m_requestTag = m_requestTag;

@@ -74,7 +74,10 @@ class CHttpRequest {
   int32_t m_abortOnGiveUp = 0;                         // the transfer ends when its owner gives up
   Welm::Time m_createdAt;                              // moves on while the request is held back
   std::chrono::steady_clock::time_point m_preparedAt;  // when its headers were written; stays
+  int64_t m_number = NextNumber();                     // the later written, the higher; stays
   const Welm::WelmGUID m_guid;
+
+  static int64_t NextNumber();
 
   const Welm::CStringT& GetRequestID() const {
     return m_requestIdOverride.empty() ? m_guidText : m_requestIdOverride;
@@ -131,6 +134,7 @@ class CHttpRequest {
   virtual void SetHttpAuth(int32_t mask) { m_info.httpAuth = mask; }
 
   virtual bool AddCookie(const Welm::CStringT& name, const Welm::CStringT& value);
+  void ClearCookies() { m_info.cookies.clear(); }
   virtual bool GetCookieValue(const Welm::CStringT& name, Welm::CStringT& value) const;
 
   // Parameters and body. Parameters go out as parts of a form, sorted by name; none go with GET or

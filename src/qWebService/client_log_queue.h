@@ -9,7 +9,11 @@ class ClientLogQueue : public HubService {
   explicit ClientLogQueue(HubCore& core) : m_core(core) {}
 
   void OnIdle(Welm::Time) override {
-    if (!IsSendingClientLogs(m_core)) m_core.client->SendNextSerialRequest();
+    if (IsSendingClientLogs(m_core)) return;
+    m_core.client->SendNextSerialRequest([this](NV_webservice::httprequest::CHttpRequest& request) {
+      // That of a former user still counts, but doesn't say any more whose it is.
+      if (!m_core.context.RenewCommonHeaders(request)) request.ClearCookies();
+    });
   }
 
  private:

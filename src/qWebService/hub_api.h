@@ -34,7 +34,7 @@ class HubApi : public virtual INVWebServiceAPI {
   int SetProtectionSecrets(const Text& secret, const Text& secondSecret) override;
   quro_data::IDataProtector* GetDataProtector() override;
   quro_data::LocaldbPassphraseMgr* GetLocaldbPassphraseMgr() override {
-    return &m_core.passphrases;
+    return &m_core.user.passphrases;
   }
   int HmacSha256Base64(const Text& message, const Text& key, char* text, int& length) override;
 

@@ -110,7 +110,7 @@ bool Links::GetWebLinkKind(const Text& url, int32_t& kind) {
   if (AreEqual(page, "clips") && IsOnWebServer(host)) return is(kClip);
   if (AreEqual(page, "router") && IsOnWebServer(host) && OpensAppTab(query)) return is(kAppTab);
   const bool isPatternLink =
-      !m_core.linkPattern.empty() && MatchesToTheEnd(url, m_core.linkPattern);
+      !m_core.user.linkPattern.empty() && MatchesToTheEnd(url, m_core.user.linkPattern);
   return isPatternLink && is(kPatternLink);
 }
 

@@ -79,8 +79,8 @@ bool MonitorLogs::OwnsFiles() {
 
 void MonitorLogs::PrepareItem(NV_webservice::IMonitorLogItem& item) {
   INVWebServiceHostApp* const app = m_core.context.m_pAppInstance;
-  item.SetString(8, m_core.userId);
-  item.SetString(60, m_core.accountId);
+  item.SetString(8, m_core.user.id);
+  item.SetString(60, m_core.user.accountId);
   if (app) item.SetString(6, app->GetClientGUID());
   item.SetString(7, Welm::GetCurrentVersion());
   item.SetString(10, "mac");

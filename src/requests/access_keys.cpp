@@ -4,10 +4,30 @@
 
 #include "requests/options.h"
 
-AccessKeys ReadAccessKeysFromResponse(HubCore& hub,
-                                      const com::norvane::webapp::proto::Response& reply) {
+namespace {
+
+void Store(QuroSessionMgr& session, const AccessKeys& keys) {
+  const struct {
+    SessionMemoIndex memo;
+    const Welm::CSensitiveStringT& key;
+  } kMemos[] = {
+      {kWebSessionMemo, keys.qak}, {kFileReadMemo, keys.fileReadQak},
+      {kFileMemo, keys.fileQak},   {kNwsMemo, keys.nwsQak},
+      {kDsMemo, keys.dsQak},       {kEakMemo, keys.eak},
+      {kCakMemo, keys.cak},        {kQsakMemo, keys.qsak},
+      {kNlkMemo, keys.nlk},
+  };
+  for (const auto& [memo, key] : kMemos) {
+    if (!key.IsEmpty()) session.SetMemo(memo, key, keys.qakLifetime);
+  }
+}
+
+}  // namespace
+
+AccessKeys TakeAccessKeys(HubCore& hub, const NV_webservice::httprequest::CHttpRequest& request,
+                          const com::norvane::webapp::proto::Response& reply) {
   AccessKeys keys;
-  if (reply.result() != 0 || !reply.has_profile()) return keys;
+  if (reply.result() != 0 || !reply.has_profile() || !hub.user.Owns(request)) return keys;
   Welm::CSensitiveStringT phoneKey;
   Take(reply.profile().keyvaloptions67(), {{"qak", keys.qak},
                                            {"qakt", keys.qakLifetime},
@@ -26,21 +46,6 @@ AccessKeys ReadAccessKeysFromResponse(HubCore& hub,
   hub.sinks.Notify(&INVWebServiceSink::OnAccessKeyResult, reply.result());
   hub.sinks.Notify(&INVWebServiceSink::OnAccessKeyChanged, reply.result(), keys.qsak,
                    keys.qakLifetime);
+  if (hub.user.Owns(request)) Store(hub.session, keys);  // unless a sink has signed out
   return keys;
-}
-
-void StoreAccessKeys(QuroSessionMgr& session, const AccessKeys& keys) {
-  const struct {
-    SessionMemoIndex memo;
-    const Welm::CSensitiveStringT& key;
-  } kMemos[] = {
-      {kWebSessionMemo, keys.qak}, {kFileReadMemo, keys.fileReadQak},
-      {kFileMemo, keys.fileQak},   {kNwsMemo, keys.nwsQak},
-      {kDsMemo, keys.dsQak},       {kEakMemo, keys.eak},
-      {kCakMemo, keys.cak},        {kQsakMemo, keys.qsak},
-      {kNlkMemo, keys.nlk},
-  };
-  for (const auto& [memo, key] : kMemos) {
-    if (!key.IsEmpty()) session.SetMemo(memo, key, keys.qakLifetime);
-  }
 }

@@ -8,10 +8,8 @@ struct AccessKeys : SessionTokenSet_s {
   Welm::CSensitiveStringT dsQak;
 };
 
-/// Tells everybody who waits for keys. Without success or a profile there are none, and nobody is
-/// told.
-AccessKeys ReadAccessKeysFromResponse(HubCore& hub,
-                                      const com::norvane::webapp::proto::Response& reply);
-
-/// A key that is empty leaves the old one alone. The end of the session is the caller's matter.
-void StoreAccessKeys(QuroSessionMgr& session, const AccessKeys& keys);
+/// Tells everybody who waits for keys, and stores them; one that is empty leaves the old one alone.
+/// Without success or a profile there are none, and nobody is told, nor when they are those of a
+/// former user. The end of the session is the caller's matter.
+AccessKeys TakeAccessKeys(HubCore& hub, const NV_webservice::httprequest::CHttpRequest& request,
+                          const com::norvane::webapp::proto::Response& reply);

@@ -67,7 +67,9 @@ void ReadPublicKey(HubCore& hub, const Response& reply) {
 
 bool SendWithClientId2(HubCore& hub, const NV_webservice::httprequest::CHttpRequest& request) {
   constexpr int32_t kMostAttempts = 3;
-  if (request.GetCloneCount() >= kMostAttempts || !hub.client) return false;
+  if (request.GetCloneCount() >= kMostAttempts || !hub.client || !hub.user.Owns(request)) {
+    return false;
+  }
   RequestPtr again = request.Clone();
   hub.context.AddClientID2Header(*again);
   hub.client->AddPendingRequest(std::move(again), qNet::kForNextTick);

@@ -52,7 +52,7 @@ TEST_F(SecondFactors, AnApprovalSignsIn) {
   for (const auto& question : web.Requests("/login/otp/ask")) {
     EXPECT_EQ(question.Field("code"), "n1");
   }
-  EXPECT_EQ(core.userId, "user-k1");
+  EXPECT_EQ(core.user.id, "user-k1");
 }
 
 TEST_F(SecondFactors, WaitingForAnApprovalEndsWhenItIsStopped) {
@@ -61,14 +61,15 @@ TEST_F(SecondFactors, WaitingForAnApprovalEndsWhenItIsStopped) {
   ASSERT_TRUE(api.RequestCheckOtpNotifyRespond(0));
   HearUntil("OnRequestCheckOtpNotifyRespond(1246)");
   EXPECT_TRUE(IsAsking());
-
-  web.On("/login", Result(3));
   api.StopOtpNotifyPolling();
   ASSERT_TRUE(Login());
-  HearUntil("OnLoginReplyHandled");
-  EXPECT_TRUE(IsAsking()) << "a stop doesn't concern the next sign-in";
+  EXPECT_FALSE(IsAsking()) << "another sign-in takes its place";
 
   Welm::CStringT id;
+  api.SetOtpNotifyInfo({.from = "phone", .code = "n1"});
+  ASSERT_TRUE(api.RequestCheckOtpNotifyRespond(0));
+  HearUntil("OnRequestCheckOtpNotifyRespond(1246)");
+  EXPECT_TRUE(IsAsking()) << "which the stop doesn't concern";
   api.StopOtpNotifyPolling();
   HearUntil("OnRequestCheckOtpNotifyRespond(1246)");
   EXPECT_FALSE(IsAsking());

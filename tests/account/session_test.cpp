@@ -121,7 +121,7 @@ TEST_F(Sessions, LeaveNothingToTheNextUser) {
 
   Welm::CStringT id;
   ASSERT_TRUE(api.Logout("", id, nullptr));
-  EXPECT_EQ(core.userId, "");
+  EXPECT_EQ(core.user.id, "");
   HearUntil("OnLogout(0)");
   SignIn("k2");
   const size_t before = web.Requests().size();
@@ -132,7 +132,7 @@ TEST_F(Sessions, LeaveNothingToTheNextUser) {
     return !isRunning;
   }));
   EXPECT_THAT(host.TakeNotes(), ElementsAre("OnRequestIssue(4, 201)", "OnMFACode(201)"));
-  EXPECT_EQ(core.userId, "user-k2");
+  EXPECT_EQ(core.user.id, "user-k2");
 
   web.On("/call", Result(0));
   Call();
@@ -158,8 +158,8 @@ TEST_F(Sessions, StayEndedWhenTheHostSignsOutWhileTheirKeysCome) {
         testing::Not(testing::Contains(testing::AnyOf(testing::StartsWith("OnLoginResult"),
                                                       testing::StartsWith("OnWebSessionTokens")))));
     EXPECT_TRUE(core.session.GetMemo(kWebSessionMemo).m_value.IsEmpty());
-    EXPECT_EQ(core.userId, "");
-    EXPECT_TRUE(core.webToken.IsEmpty());
+    EXPECT_EQ(core.user.id, "");
+    EXPECT_TRUE(core.user.webToken.IsEmpty());
     EXPECT_FALSE(api.RefreshWebSessionIDIfDue());
   }
 }

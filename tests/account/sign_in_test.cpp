@@ -141,8 +141,8 @@ TEST_F(Accounts, LearnFromTheReplyWhatTheyMayDo) {
   EXPECT_THAT(countries.pstnDcWithCountries[0].second, ElementsAre("US", "DE"));
   EXPECT_THAT(countries.pstnCountryWithDCs.at("US").second,
               ElementsAre(ElementsAre("DC1", "DC2"), ElementsAre("DC3")));
-  EXPECT_EQ(core.linkPattern, "https://flow\\.example/.*");
-  EXPECT_EQ(core.passphrases.m_current.id, "v1");
+  EXPECT_EQ(core.user.linkPattern, "https://flow\\.example/.*");
+  EXPECT_EQ(core.user.passphrases.m_current.id, "v1");
 }
 
 TEST_F(Accounts, AreAskedForTheirSecondClientIdThreeTimesAtMost) {

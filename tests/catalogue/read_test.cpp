@@ -223,7 +223,7 @@ TEST_F(ReadReplies, OfAnotherClusterOnlyForTheSignedInUser) {
   auto& key = *reply.mutable_profile()->add_keyvaloptions67();
   key.set_key("qak");
   key.set_val("new key");
-  core.userId = "u";
+  core.user.id = "u";
   ClusterSwitchRequest other, own;
   other.m_id = "U";
   own.m_id = "u";

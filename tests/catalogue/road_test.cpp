@@ -105,7 +105,7 @@ TEST_F(Catalogue, ARequestStaysWithItsUser) {
   int done = 0;
   CallBack<EwsTokenRequest> request([&](auto&) { ++done; });
   ASSERT_TRUE(core.client->SendTypedRequest(&request, 0));
-  core.session.ResetSessionMemos();
+  core.user = {};
   core.session.SetMemo(kWebSessionMemo, "second");
   TickUntil([&] { return done == 1; });
   EXPECT_EQ(request.m_result, 201);

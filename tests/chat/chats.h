@@ -43,12 +43,12 @@ class Chats : public StartedHost {
     ServerDomainInfo domains;
     domains.ucsDomain = "ucs.example";
     core.context.SetDomainRecord(0, domains);
-    core.session.m_keyServiceUrl = "kms.example/";
+    core.user.keyService.url = "kms.example/";
   }
 
   void SignIn(const std::string& server) {
     com::norvane::webapp::proto::Response reply;
-    core.microServiceEndpoint = server;
+    core.user.microServiceEndpoint = server;
     reply.mutable_profile()->mutable_messengeroptions()->set_giphy_server_domain("g.example");
     for (HubService* service : core.services) service->ServerSettings(reply, false);
   }

@@ -115,6 +115,16 @@ TEST_F(PushedMessages, ComeAgainWhenTheBrokerIsBack) {
   Subscribe();
 }
 
+TEST_F(PushedMessages, EndWithTheirUser) {
+  MessageBroker broker;
+  ASSERT_TRUE(Connect(broker.Url()));
+  HearUntil("connected 0");
+  for (HubService* service : core.services) service->SignedOut();
+  HearUntil("gone 0");
+  TickOnce();
+  EXPECT_TRUE(Connect(broker.Url())) << "that of the next one";
+}
+
 TEST_F(PushedMessages, AreNotWaitedForWhenTheBrokerIsSilent) {
   MessageBroker broker;
   ASSERT_TRUE(Connect(broker.Url()));

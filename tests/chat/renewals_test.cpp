@@ -113,8 +113,8 @@ TEST_F(RenewedChats, EndWithTheUserAndWithTheModule) {
   web.On("/xms/marked-message", {.body = "{\"result\":3}", .after = isSignedOut});
   Send(late);
   TickUntil([&] { return web.Requests().size() == 2; });
+  core.user = {};
   for (HubService* service : core.services) service->SignedOut();
-  core.session.ResetSessionMemos();
   *isSignedOut = true;
   EXPECT_EQ(ofUser.done, 1);
   EXPECT_EQ(ofUser.xmsResult, 1026);

@@ -62,7 +62,7 @@ TEST_F(WrittenChats, NeedAHostAServerAndAToken) {
   sink.token = "tok";
   core.useStoredServerURL = 1;
   EXPECT_EQ(Whole(marked), "");
-  core.context.m_accountUrls.microServiceEndpoint = "http://own.example";
+  core.user.urls.microServiceEndpoint = "http://own.example";
   EXPECT_THAT(Whole(marked), testing::Not(testing::HasSubstr(" http://")));
   core.useStoredServerURL = 0;
   chat.SetXmppMicroServiceSink(nullptr);
@@ -352,9 +352,9 @@ TEST_F(WrittenChats, OfSessionKeysProveWhoAsks) {
       Whole(key),
       testing::HasSubstr(R"("xms_body":"{\"email\":\"a@x\",\"session\":\"s\",\"uid\":\"\"}")"));
   EXPECT_THAT(Whole(key), testing::HasSubstr(" <kms-timestamp: 1700000000000> <kms_alias: al>"));
-  core.session.m_keyServiceToken = "kt";
+  core.user.keyService.token = "kt";
   EXPECT_THAT(Whole(key), testing::HasSubstr(" <kms-token: Bearer kt>"));
-  core.session.m_keyServiceUrl = "";
+  core.user.keyService.url = "";
   EXPECT_EQ(Whole(key), "");
 }
 

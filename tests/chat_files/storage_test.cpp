@@ -98,7 +98,7 @@ TEST_F(Storage, WhatAFormerUserHasAskedForEndsWithHim) {
   const RequestPtr http = core.typedRequests.Build(request);
   ASSERT_TRUE(http);
   http->SetReply({.status = 490});
-  core.session.ResetSessionMemos();
+  core.user = {};
   Reply reply(*http, false);
   core.typedRequests.Read(request, reply);
   EXPECT_FALSE(request.m_flags & BaseRequest::kRequestParked);

@@ -217,6 +217,18 @@ TEST_F(Logs, FiveArriveOneAfterTheOther) {
   for (int i = 0; i < 7; ++i) EXPECT_EQ(fs::exists(files[i]), i < 5) << i;
 }
 
+TEST_F(Logs, OfAFormerUserDoNotSayWhoseTheyAre) {
+  core.session.SetMemo(kWebSessionMemo, "ann");
+  for (int i = 0; i < 2; ++i) ASSERT_TRUE(logs.SendClientLogs("memlog", {}, id, ""));
+  core.user = {};
+  core.session.SetMemo(kWebSessionMemo, "bob");
+  Hear(2);
+  const auto uploads = web.Requests("/admin/uplog");
+  ASSERT_EQ(uploads.size(), 2u);
+  EXPECT_THAT(uploads[0].Header("Cookie"), HasSubstr("qak=ann;"));
+  EXPECT_EQ(uploads[1].Header("Cookie"), "");
+}
+
 TEST_F(Logs, WhatMayNotGoStaysOrIsDeleted) {
   const std::string log = Put("quro_memlog_1_JMF_", "x");
   std::vector<Welm::CStringT> ids;

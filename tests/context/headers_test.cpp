@@ -253,7 +253,7 @@ TEST_F(Headers, TakeCookiesOnlyFromServersThatMayKnowTheUser) {
   domains.fileImage = "files.customer.example";
   m_context.SetWebServer("https://web.customer.example");
   m_context.SetDomainRecord(1, domains);
-  m_context.m_accountUrls.dasDomain = "docs.customer.example";
+  m_context.user.urls.dasDomain = "docs.customer.example";
   const std::pair<const char*, bool> kServers[] = {
       {"https://127.0.0.1/", true},
       {"http://127.0.0.1/", false},

@@ -120,12 +120,12 @@ TEST_F(Servers, ComeWithRepliesAndReachTheSinks) {
   core.sinks.Add(&sink);
   com::norvane::webapp::proto::Response reply;
   ServerDomainInfo info;
-  core.ApplyServerDomainFromResponse(reply, 0, info);
+  core.ApplyServerDomainFromResponse(nullptr, reply, 0, info);
   reply.mutable_serverdomain()->set_webdomain("r.example");
   reply.mutable_serverdomain()->mutable_collectionoption()->set_collectionurl("c.example");
-  core.ApplyServerDomainFromResponse(reply, 1, info);
+  core.ApplyServerDomainFromResponse(nullptr, reply, 1, info);
   EXPECT_EQ(core.context.GetCollectionOption(4).m_url, "c.example");
-  core.ApplyServerDomainFromResponse(reply, 0, info);
+  core.ApplyServerDomainFromResponse(nullptr, reply, 0, info);
   EXPECT_EQ(sink.seen, "1r.example 0r.example ");
   EXPECT_EQ(core.context.GetDomainRecord(0).webDomain, "r.example");
 }

@@ -91,7 +91,7 @@ TEST_F(Urls, AreCompletedInTheirRecord) {
   EXPECT_EQ(context.GetNWSWebServerURL(70), "https://quro.example");
 
   EXPECT_EQ(context.GetWebServerURL(0, 102, 1), "");
-  context.m_accountUrls.webDomain = "fixed.example";
+  context.user.urls.webDomain = "fixed.example";
   EXPECT_EQ(context.GetWebServerURL(3, 102, 1), "fixed.example");
 }
 

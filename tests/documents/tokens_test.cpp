@@ -89,8 +89,8 @@ TEST_F(TokensTest, OfOneUserAreNotTheNextOnes) {
   service.TurnWBTokenRefreshmentOnOff(1);
   service.StartQHAuthCodeRefresh("d", "code");
   Hear();
+  core.user = {};
   service.SignedOut();
-  core.session.ResetSessionMemos();
   EXPECT_EQ(service.GetWBToken().View(), "");
   Advance(8'000'000);
   EXPECT_FALSE(DoesTickSend());

@@ -23,7 +23,7 @@ struct LinkTest : StartedHost {
 
   /// The pattern comes with a sign-in.
   struct Hub : CNVWebService {
-    using HubCore::linkPattern;
+    using HubCore::user;
   } hub;
 };
 
@@ -49,17 +49,17 @@ TEST_F(LinkTest, OpenInTheClientByKind) {
 
 TEST_F(LinkTest, MayFollowAPatternOfAnyLength) {
   const CStringT longUrl = "https://x.example/" + CStringT(100'000, 'a');
-  hub.linkPattern = "https://x\\.example/.*";
+  hub.user.linkPattern = "https://x\\.example/.*";
   EXPECT_EQ(KindOf(longUrl), 5);
-  hub.linkPattern = "x\\.example/a";
+  hub.user.linkPattern = "x\\.example/a";
   EXPECT_EQ(KindOf("https://x.example/a"), 5);
   EXPECT_EQ(KindOf("https://x.example/ab"), 0) << "something follows the match";
 
-  hub.linkPattern = "x\\.example/(?!b).*";  // needs a matcher that looks ahead
+  hub.user.linkPattern = "x\\.example/(?!b).*";  // needs a matcher that looks ahead
   EXPECT_EQ(KindOf("https://x.example/a"), 5);
   EXPECT_EQ(KindOf("https://x.example/b"), 0);
   EXPECT_EQ(KindOf(longUrl), 0) << "too long for that one";
-  hub.linkPattern = "(";
+  hub.user.linkPattern = "(";
   EXPECT_EQ(KindOf("https://x.example/a"), 0);
 }
 

@@ -24,9 +24,8 @@ using Welm::CStringT;
 namespace {
 
 struct Hub : CNVWebService {
-  using HubCore::accountId;
   using HubCore::context;
-  using HubCore::userId;
+  using HubCore::user;
 };
 
 struct GuidHost : INVWebServiceHostApp {
@@ -57,8 +56,8 @@ TEST_F(MonitorLogsTest, SaysInEachItemWhoAndWhen) {
             "\n");
   GuidHost app;
   hub.context.m_pAppInstance = &app;
-  hub.userId = "u";
-  hub.accountId = "a";
+  hub.user.id = "u";
+  hub.user.accountId = "a";
   clock.Set(Welm::Time::FromTimeT(1735689599));
   EXPECT_EQ(NewItem(),
             R"x({"account_id":"a","client_os":"mac","client_type":"QURO",)x"

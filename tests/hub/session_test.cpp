@@ -193,8 +193,9 @@ TEST_F(SessionTimes, WhatWaitsForARenewalGoesOutAfterIt) {
   side.typedServer = web.Url("/a");
   Typed typed;
   core.session.SetMemo(kWebSessionMemo, "a");
-  core.session.ParkRequestAndUpdateSession(typed, "a");
-  core.session.OnRequestDone(*Post(core.context, web.Url(), "a", kOrdinary).Id("r1").Finish());
+  const RequestPtr request = Post(core.context, web.Url(), "a", kOrdinary).Id("r1").Finish();
+  core.session.ParkRequestAndUpdateSession(typed, *request);
+  core.session.OnRequestDone(*request);
 
   Pass(200);  // longer than a request may take by itself
   core.session.SetMemo(kWebSessionMemo, "b");
@@ -207,8 +208,8 @@ TEST_F(SessionTimes, WhatWaitsForARenewalGoesOutAfterIt) {
 TEST_F(SessionTimes, WhatWaitsForARenewalEndsWithIt) {
   Typed typed;
   core.session.SetMemo(kWebSessionMemo, "a");
-  EXPECT_TRUE(core.session.ParkRequestAndUpdateSession(typed, "a"));
   const RequestPtr request = Post(core.context, "https://h", "a", kOrdinary).Id("r1").Finish();
+  core.session.ParkRequestAndUpdateSession(typed, *request);
   core.session.OnRequestDone(*request);
   EXPECT_EQ(refreshes, 1);
 
@@ -263,14 +264,14 @@ TEST_F(SessionTimes, KeyServiceTokensAreRenewedOneByOne) {
     return side.tokens;
   };
   EXPECT_EQ(countAfterRefresh(), 1);
-  ASSERT_TRUE(TickUntil([&] { return !core.session.m_keyServiceToken.IsEmpty(); }));
+  ASSERT_TRUE(TickUntil([&] { return !core.user.keyService.token.IsEmpty(); }));
   EXPECT_THAT(host.TakeNotes(), ElementsAre("OnKeyServiceTokens(token 1)"));
   EXPECT_EQ(countAfterRefresh(), 1) << "too early";
   Pass(30);
   EXPECT_EQ(countAfterRefresh(), 2);
   Pass(30);
   EXPECT_TRUE(TickUntil([&] { return countAfterRefresh() == 3; }));
-  EXPECT_EQ(core.session.m_keyServiceToken.View(), "token 1") << "the second one has failed";
+  EXPECT_EQ(core.user.keyService.token.View(), "token 1") << "the second one has failed";
 }
 
 TEST_F(SessionTimes, ARequestCountsByTheIdThatItCarries) {
@@ -284,7 +285,7 @@ TEST_F(SessionTimes, ARequestCountsByTheIdThatItCarries) {
 }
 
 TEST_F(SessionTimes, ARefusedIdIsRenewedAlsoWhenTheClockWasSetBack) {
-  core.session.ResetSessionMemos();
+  core.user = {};
   core.session.SetMemo(kWebSessionMemo, "a");
   Pass(-3600);
   const RequestPtr request = Post(core.context, "https://h", "a", kOrdinary).Finish();
@@ -353,7 +354,7 @@ TEST_F(Session, ARequestStaysWithItsUser) {
   core.session.SetMemo(kWebSessionMemo, "first user");
   core.client->SubmitRequest(Post(core.context, web.Url(), "a", kOrdinary).Finish());
   const RequestPtr refused = Post(core.context, web.Url(), "a", kOrdinary).Finish();
-  core.session.ResetSessionMemos();
+  core.user = {};
   core.session.SetMemo(kWebSessionMemo, "second user");
   ASSERT_TRUE(TickUntil([&] { return side.results.size() == 1; }));
   EXPECT_TRUE(side.results.begin()->first.ends_with(" 201"));

@@ -188,7 +188,7 @@ TEST_F(ClientSide, PassesOnPromptsAndProxyDomains) {
 
   com::norvane::webapp::proto::Response reply;
   ProxyDomainInfo_s info;
-  core.OnProxyDomainReceived(reply, 0, info);
+  core.OnProxyDomainReceived(nullptr, reply, 0, info);
   reply.mutable_proxydomain()->mutable_proxyserverdomain()->set_webdomain("w");
   const auto add = [&](const char* key, const char* value) {
     auto* const option = reply.mutable_proxydomain()->add_keyvaloptions();
@@ -200,9 +200,9 @@ TEST_F(ClientSide, PassesOnPromptsAndProxyDomains) {
   add("k", nullptr);
   add("empty", "");
   core.SetAccountURLSet({.options = {{"of the last account", "x"}}});
-  core.OnProxyDomainReceived(reply, 1, info);
-  EXPECT_EQ(core.context.m_accountUrls.webDomain, "w");
-  EXPECT_THAT(core.context.m_accountUrls.options, ElementsAre(Pair("empty", ""), Pair("k", "v")));
+  core.OnProxyDomainReceived(nullptr, reply, 1, info);
+  EXPECT_EQ(core.user.urls.webDomain, "w");
+  EXPECT_THAT(core.user.urls.options, ElementsAre(Pair("empty", ""), Pair("k", "v")));
   EXPECT_THAT(host.TakeNotes(),
               ElementsAre("OnProxyCredentialPrompt(p, 8080, d)", "OnProxyDomainInfo(1, w, v)"));
 }

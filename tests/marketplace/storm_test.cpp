@@ -122,9 +122,9 @@ TEST_F(Storm, EveryRequestEndsOnceAndNothingOfOneUserLeavesInTheNextOnesName) {
 
   SendHundred();
   Tick();
+  core.user = {};
   market.SignedOut();
   core.client->ResetRequestState();
-  core.session.ResetSessionMemos();
   market.formerUser = "ann";
   for (const auto& request : requests) market.formerRequests.insert(request.get());
   SignIn("bob");

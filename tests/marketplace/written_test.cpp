@@ -200,7 +200,7 @@ TEST_F(WrittenTest, HostsOfTheAccountStandInForTheUsualOnes) {
     const std::string text = Write(*r);
     return text.substr(4, text.find("/quroapp") - 4);
   };
-  core.context.m_accountUrls.options = {{"a.test", "b.test"}};
+  core.user.urls.options = {{"a.test", "b.test"}};
   EXPECT_EQ(written("https://a.test:8443/x", 9), "https://a.test:8443/x");
   core.useStoredServerURL = 1;
   EXPECT_EQ(written("https://a.test:8443/x", 9), "https://b.test:8443/x");

@@ -262,6 +262,7 @@ struct PhoneCrowds : Phones {
 };
 
 TEST_F(PhoneCrowds, EndWithTheirUser) {
+  core.user = {};
   for (HubService* service : core.services) service->SignedOut();
   core.client->ResetRequestState();
   crowd->ExpectAllTold();

@@ -7,3 +7,8 @@ bool Account::Race(Welm::CStringT& id, const PlainRace& ways, const RequestMaker
   id = request->GetRequestID();
   return hub.client && hub.client->EmitConnectionPKRequest(std::move(request), make, done, ways);
 }
+
+void Account::EndSignIn() {
+  if (hub.hostClient) hub.hostClient->CancelRequest(signIn.pollId, 0);
+  signIn = {};
+}

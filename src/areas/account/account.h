@@ -6,17 +6,11 @@
 #include "requests/classic_call.h"
 #include "requests/draft.h"
 
-class CNVUserProfile;
-
-/// Signing out leaves an empty one, here and below.
+/// Each sign-in begins with an empty one.
 struct SignInState {
-  Welm::CStringT requestId;  // of the last sign-in; without one, nobody waits for a reply
-  Welm::CStringT quromailSetupPath;
-  /// Of those in whose name the user schedules, by their ids. Each reply adds to them.
-  std::map<Welm::CStringT, std::shared_ptr<CNVUserProfile>> bossProfiles;
-};
+  Welm::CStringT requestId;  // without one, nobody waits for a reply
 
-struct SecondFactorState {
+  // The second factor.
   Welm::CSensitiveStringT otpToken;
   Welm::CSensitiveStringT notifyToken;
   Welm::CStringT notifyFrom;
@@ -24,6 +18,7 @@ struct SecondFactorState {
   bool stopsPolling = false;
 };
 
+/// Signing out leaves an empty one.
 struct CaptchaState {
   struct File {
     enum State { kNone, kRunning, kDone, kFailed };
@@ -94,14 +89,10 @@ struct Account {
   bool Race(Welm::CStringT& id, const PlainRace& ways, const RequestMaker& make,
             const RaceCallback& done);
 
-  /// Somebody else may be signed in by now.
-  bool IsOfFormerUser(const CHttpRequest& request) const {
-    return request.m_preparedAt < signedOutAt;
-  }
+  /// Nobody waits any more for a reply or an approval.
+  void EndSignIn();
 
   HubCore& hub;
   SignInState signIn;
-  SecondFactorState secondFactor;
   CaptchaState captcha;
-  std::chrono::steady_clock::time_point signedOutAt;
 };

@@ -98,7 +98,7 @@ Captcha::Captcha(Account& account) : m_account(account) {
 // The challenge.
 
 bool Captcha::Hold(CHttpRequest& request) {
-  if (request.GetHttpStatus() != 200 || m_account.IsOfFormerUser(request)) return false;
+  if (request.GetHttpStatus() != 200 || !m_account.hub.user.Owns(request)) return false;
   if (!IsChallenge(PeekResultCode({request.GetResponseData(), request.GetResponseDataSize()}))) {
     return false;
   }

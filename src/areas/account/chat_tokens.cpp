@@ -24,11 +24,8 @@ void TellPushToken(const ClassicReply& r) {
 void TellChatToken(const ClassicReply& r) {
   CWelmPerfTelemetry::AddPerfTelemetryEndWithID(kChatTokenMeasure, {}, r.id);
   if (r.isReadable) {
-    // Somebody else may be signed in by now, whose servers are others.
-    if (!r.hub.session.IsOfFormerUser(r.request)) {
-      ServerDomainInfo domains;
-      r.hub.ApplyServerDomainFromResponse(r.message, 0, domains);
-    }
+    ServerDomainInfo domains;
+    r.hub.ApplyServerDomainFromResponse(&r.request, r.message, 0, domains);
     const auto& profile = r.message.profile();
     if (r.message.has_profile()) {
       r.hub.sinks.Notify(&Sink::OnXmppTokenProfileValues, profile.option(), profile.option2());

@@ -72,9 +72,11 @@ void AccountLookup::OnRouted(Account::CHttpRequest& request, bool failed, const 
     return Judge(m_account.hub, kRouteCall, request, failed);
   }
   m_account.hub.OnHttpRequestFinished(request, failed);
-  ServerDomainInfo domains;
-  if (message) m_account.hub.ApplyServerDomainFromResponse(*message, 0, domains);
-  if (AskForVanityURL(email)) return;
+  if (!m_account.hub.user.HasSignedInSince(request)) {
+    ServerDomainInfo domains;
+    if (message) m_account.hub.ApplyServerDomainFromResponse(&request, *message, 0, domains);
+    if (AskForVanityURL(email)) return;
+  }
   m_account.hub.sinks.Notify(&Sink::OnQuerySSOVanityURL, qNet::ReportedId(request), kNotSent,
                              Text());
 }

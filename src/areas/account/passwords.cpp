@@ -3,6 +3,7 @@
 #include <response.pb.h>
 
 #include "areas/account/sign_in_data.h"
+#include "areas/account/sign_in_reply.h"
 #include "areas/account/signed_in_profile.h"
 #include "records/sign_in_proto.h"
 #include "requests/access_keys.h"
@@ -33,17 +34,18 @@ constexpr ClassicRow kNewPasswordCall{kNewPassword,
                                        .replyFlag = 0}};
 
 /// The owner of the new password is signed in at once, if the reply brings his keys.
-void SignIn(HubCore& hub, const Welm::CStringT& requestId, const Response& reply) {
+void SignIn(const ClassicReply& r) {
+  HubCore& hub = r.hub;
+  const Response& reply = r.message;
   LoginResult_s result;
-  result.requestId = requestId;
+  result.requestId = r.id;
   result.result = 0;
   result.profile = MakeSignedInProfile(reply);
   result.ssoVanityUrl = reply.ssovanityurl();
   Append(reply.althosts(), result.altHosts);
   ReadHosts(reply, result);
 
-  const AccessKeys keys = ReadAccessKeysFromResponse(hub, reply);
-  StoreAccessKeys(hub.session, keys);
+  const AccessKeys keys = TakeAccessKeys(hub, r.request, reply);
   if (!keys.qak.IsEmpty()) hub.sinks.Notify(&Sink::OnWebSessionIDChanged, keys.qak);
   hub.sinks.Notify(&Sink::OnLoginResult, result);
 }
@@ -53,9 +55,11 @@ void SignIn(HubCore& hub, const Welm::CStringT& requestId, const Response& reply
 Passwords::Passwords(Account& account) : m_hub(account.hub) {
   AddCalls(m_hub, kCalls);
   m_hub.completions.Add(kNewPassword, [&account](Account::CHttpRequest& request, bool failed) {
-    Judge(account.hub, kNewPasswordCall, request, failed, [&account](const ClassicReply& r) {
+    Judge(account.hub, kNewPasswordCall, request, failed, [&](const ClassicReply& r) {
       TellCode<&Sink::OnSetPassword>(r);
-      if (r.code == 0 && !account.IsOfFormerUser(r.request)) SignIn(r.hub, r.id, r.message);
+      if (r.code != 0 || r.hub.user.HasSignedInSince(request)) return;
+      BeginStay(account, request, r.message);
+      SignIn(r);
     });
   });
 }

@@ -61,7 +61,7 @@ int64_t ReadPasswordRules(const CNVUserProfile& profile) {
 void ReadBossProfiles(Account& account, const Response& reply, std::vector<AltHostInfo_s>& hosts) {
   for (int i = 0; i < reply.althosts_size(); ++i) {
     if (!reply.althosts(i).has_bossprofile()) continue;
-    auto& profile = account.signIn.bossProfiles[hosts[i].id];
+    auto& profile = account.hub.user.bossProfiles[hosts[i].id];
     if (!profile) profile = std::make_shared<CNVUserProfile>();
     profile->ReadFromProto(reply.althosts(i).bossprofile());
     profile->ruleBits = ReadPasswordRules(*profile);
@@ -109,7 +109,7 @@ void ReadProfileOptions(Account& account, Account::CHttpRequest& request, bool f
     const auto question = Kept<ProfileQuestion>(r.request);
     info.userIds = question.userIds;
     info.optionKeys = question.optionKeys;
-    if (!account.IsOfFormerUser(r.request)) {
+    if (r.hub.user.Owns(r.request)) {
       ReadInfo(account, r.message, info);
       if (r.code == 0 && r.message.has_frenloauthinfo()) {
         FromProtoToData(r.message.frenloauthinfo(), info.frenloAuth);

@@ -165,12 +165,12 @@ void SecondFactor::ReadOtpToken(CHttpRequest& request, bool failed) {
   m_account.hub.OnHttpRequestFinished(request, failed);
   Reply reply(request, failed);
   const Response* const message = reply.GoodMessage();
-  if (!message || m_account.IsOfFormerUser(request) || !State().otpToken.IsEmpty()) return;
+  if (!message || !m_account.hub.user.Owns(request) || !State().otpToken.IsEmpty()) return;
   Take(message->keyvaloptions54(), {{"client_otp_token", State().otpToken}});
 }
 
 bool AskWhetherApproved(Account& account, int32_t delayMs) {
-  SecondFactorState& state = account.secondFactor;
+  SignInState& state = account.signIn;
   RequestPtr request = AskFromDevice(account.hub.context, "login/otp/ask", kNotifyAnswer)
                            .Needs(state.notifyToken)
                            .Param("code", state.notifyToken)
@@ -182,7 +182,7 @@ bool AskWhetherApproved(Account& account, int32_t delayMs) {
 /// An approval brings what a sign-in brings. Without an answer, the question is asked again.
 void SecondFactor::ReadAnswer(CHttpRequest& request, bool failed) {
   constexpr int32_t kApproved = 0, kNoAnswerYet = 1246;
-  if (m_account.IsOfFormerUser(request)) return;
+  if (!m_account.hub.user.Owns(request)) return;
   Judge(m_account.hub, kAnswerCall, request, failed);
 
   const auto& params = request.GetRequestInfo().params;

@@ -31,7 +31,7 @@ class SecondFactor : public virtual ISecondFactor {
  private:
   using CHttpRequest = Account::CHttpRequest;
 
-  SecondFactorState& State() { return m_account.secondFactor; }
+  SignInState& State() { return m_account.signIn; }
   int SubmitSignIn(RequestPtr request, Text& requestId);
   void ReadOtpToken(CHttpRequest& request, bool failed);
   void ReadAnswer(CHttpRequest& request, bool failed);

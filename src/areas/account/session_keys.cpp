@@ -52,7 +52,7 @@ const Secret& SessionKeys::GetQsak(int32_t& expiringSoon, Welm::Time& expiry) {
 }
 
 void SessionKeys::SetWebSessionID(const Secret& key, const UserRecord_s* user, Welm::Time expiry) {
-  if (user) m_account.hub.webToken = user->webToken;
+  if (user) m_account.hub.user.webToken = user->webToken;
   Set(kWebSessionMemo, key, expiry);
   m_account.hub.sinks.Notify(&Sink::OnWebSessionIDChanged, key);
 }
@@ -68,7 +68,7 @@ bool SessionKeys::EmitRequestToRefreshSessionID() {
   HubCore& hub = m_account.hub;
   const CQuroSessionMemo& session = Session().GetMemo(kWebSessionMemo);
   const Secret key = session.m_value.IsEmpty() ? session.m_lastValue : session.m_value;
-  const Secret webToken = m_account.hub.webToken;
+  const Secret webToken = m_account.hub.user.webToken;
   if (key.IsEmpty() || webToken.IsEmpty()) return false;
 
   Account::PlainRace ways = kAllWays;
@@ -88,8 +88,8 @@ bool SessionKeys::EmitRequestToRefreshSessionID() {
 void SessionKeys::RequestDoneFor_RefreshQAK(Account::CHttpRequest& request, bool failed) {
   constexpr int32_t kUnreadable = 100;
   const CWelmPerfTelemetryStacks scope("webservice", "NVWS::RDF_RefreshQAK");
-  if (m_account.IsOfFormerUser(request)) return;  // and the present one may renew his own
   HubCore& hub = m_account.hub;
+  if (hub.user.HasSignedInSince(request)) return;  // and has newer keys
   Session().GetMemo(kWebSessionMemo).m_refreshRunning = 0;
   hub.OnHttpRequestFinished(request, failed);
 
@@ -101,9 +101,8 @@ void SessionKeys::RequestDoneFor_RefreshQAK(Account::CHttpRequest& request, bool
                                                  : kUnreadable;
     return hub.sinks.Notify(&Sink::OnWebSessionTokens, code, SessionTokenSet_s(), Secret());
   }
-  const AccessKeys keys = ReadAccessKeysFromResponse(hub, *message);
-  if (m_account.IsOfFormerUser(request)) return;  // a sink has signed out
-  StoreAccessKeys(Session(), keys);
+  const AccessKeys keys = TakeAccessKeys(hub, request, *message);
+  if (!hub.user.Owns(request)) return;  // a sink has signed out
   TellConnection(hub, *message);
   hub.sinks.Notify(&Sink::OnWebSessionTokens, message->result(), keys, keys.fileReadQak);
   if (!keys.webToken.IsEmpty()) hub.sinks.Notify(&Sink::OnWebTokenChanged, keys.webToken);

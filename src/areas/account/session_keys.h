@@ -20,7 +20,7 @@ class SessionKeys : public virtual ISessionKeys {
   void UpdateWebSessionState() override;
   void UpdateWebSessionStateAlt() override { SessionKeys::UpdateWebSessionState(); }
 
-  const Text& GetQuromailSetupPath() override { return m_account.signIn.quromailSetupPath; }
+  const Text& GetQuromailSetupPath() override { return m_account.hub.user.quromailSetupPath; }
 
  private:
   QuroSessionMgr& Session() { return m_account.hub.session; }

@@ -93,8 +93,8 @@ int SignIn::Race(Text& requestId, const PlainRace& ways, const Account::RequestM
     ReadSignIn(account, request, failed);
   };
   if (!m_account.Race(requestId, ways, make, done)) return 0;
+  m_account.EndSignIn();
   m_account.signIn.requestId = requestId;
-  m_account.secondFactor.stopsPolling = false;
   return 1;
 }
 

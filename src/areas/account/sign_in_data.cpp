@@ -108,5 +108,5 @@ void TellConnection(HubCore& hub, const proto::Response& reply) {
   if (reply.result() == 0 && reply.has_frenloauthinfo()) {
     FromProtoToData(reply.frenloauthinfo(), info.data);
   }
-  hub.sinks.Notify(&INVWebServiceSink::OnUserInfoRecordChanged, hub.userId, kPlatform, info);
+  hub.sinks.Notify(&INVWebServiceSink::OnUserInfoRecordChanged, hub.user.id, kPlatform, info);
 }

@@ -5,6 +5,7 @@
 #include "areas/account/profile.h"
 #include "areas/account/second_factor.h"
 #include "areas/account/sign_in_data.h"
+#include "areas/account/sign_out.h"
 #include "areas/account/signed_in_profile.h"
 #include "client_data.h"
 #include "httprequest/own_domains.h"
@@ -77,8 +78,8 @@ void ReadTokens(Account& account, const CHttpRequest& request, const Response& r
   Take(reply.keyvaloptions54(), {{"google_access_token", google},
                                  {"google_refresh_token", googleRefresh},
                                  {"facebook_access_token", facebook},
-                                 {"client_otp_token", account.secondFactor.otpToken},
-                                 {"client_otp_notify_token", account.secondFactor.notifyToken}});
+                                 {"client_otp_token", account.signIn.otpToken},
+                                 {"client_otp_notify_token", account.signIn.notifyToken}});
   r.googleAccessToken = Unseal(google, request.GetSessionKey());
   r.googleRefreshToken = Unseal(googleRefresh, request.GetSessionKey());
   r.facebookAccessToken = Unseal(facebook, request.GetSessionKey());
@@ -120,15 +121,17 @@ void ReadSecondFactors(const Response& reply, LoginResult_s& r) {
 void ReadLinkPattern(HubCore& hub, const Response& reply) {
   if (!reply.has_workflowproto()) return;
   const auto& workflow = reply.workflowproto();
-  hub.linkPattern = workflow.boolvalue1() ? workflow.shareurlregularexpr() : std::string();
+  hub.user.linkPattern = workflow.boolvalue1() ? workflow.shareurlregularexpr() : std::string();
 }
 
-void ReadDomains(HubCore& hub, const Response& reply) {
+void ReadDomains(HubCore& hub, const CHttpRequest& request, const Response& reply) {
   ServerDomainInfo domains;
   ProxyDomainInfo_s proxyDomains;
-  if (reply.has_microserviceendpoint()) hub.microServiceEndpoint = reply.microserviceendpoint();
-  hub.ApplyServerDomainFromResponse(reply, 0, domains);
-  hub.OnProxyDomainReceived(reply, 0, proxyDomains);
+  if (reply.has_microserviceendpoint()) {
+    hub.user.microServiceEndpoint = reply.microserviceendpoint();
+  }
+  hub.ApplyServerDomainFromResponse(&request, reply, 0, domains);
+  hub.OnProxyDomainReceived(&request, reply, 0, proxyDomains);
 }
 
 void ReadServerTime(const Response& reply, LoginResult_s& r) {
@@ -164,18 +167,18 @@ void ReadPassphrases(const UserProfile& profile, CLocaldbPassphraseMgr& passphra
   }
 }
 
-void ReadKeyService(const UserProfile& profile, QuroSessionMgr& session) {
+void ReadKeyService(const UserProfile& profile, User& user) {
   if (!profile.has_e2ekmsinfo()) return;
-  session.m_keyServiceUrl = profile.e2ekmsinfo().serviceurl();
   auto* const stored = Welm::GetQuroAppPropDataApi<IAccountStore>();
-  session.m_keyServiceToken = stored ? stored->GetKeyServiceToken() : Secret();
-  session.m_keyServiceRefreshToken = stored ? stored->GetKeyServiceRefreshToken() : Secret();
+  user.keyService = {.url = profile.e2ekmsinfo().serviceurl(),
+                     .token = stored ? stored->GetKeyServiceToken() : Secret(),
+                     .refreshToken = stored ? stored->GetKeyServiceRefreshToken() : Secret()};
 }
 
 /// How many characters a search for contacts takes.
 void ReadSearchLengths(HubCore& hub, const UserProfile& profile) {
-  hub.context.m_shortestSearch = profile.messengeroptions().int32value11();
-  hub.context.m_longestSearch = profile.messengeroptions().int32value12();
+  hub.user.shortestSearch = profile.messengeroptions().int32value11();
+  hub.user.longestSearch = profile.messengeroptions().int32value12();
 }
 
 void ReadProfile(HubCore& hub, const Response& reply, LoginResult_s& r) {
@@ -189,8 +192,8 @@ void ReadProfile(HubCore& hub, const Response& reply, LoginResult_s& r) {
   if (profile.int32value7() == kSSO) r.webToken = reply.qurotoken();
   r.profile = MakeSignedInProfile(reply);
   ReadBranding(profile, r.brandingBackgroundUrl, r.brandingQhpBackgroundUrl);
-  ReadPassphrases(profile, hub.passphrases);
-  ReadKeyService(profile, hub.session);
+  ReadPassphrases(profile, hub.user.passphrases);
+  ReadKeyService(profile, hub.user);
   ReadSearchLengths(hub, profile);
   if (hub.client && profile.has_opclientoptions()) {
     hub.client->SetRunnerOptions(uint32_t(profile.opclientoptions()));
@@ -213,26 +216,25 @@ void ReadMeeting(const Response& reply, LoginResult_s& r) {
 
 // What it changes.
 
-void RememberUser(Account& account, const Response& reply) {
+void RememberUser(User& user, const Response& reply) {
   if (!reply.has_profile()) return;
-  account.hub.userId = reply.profile().id();
-  account.hub.accountId = reply.profile().accountid();
-  account.hub.webToken = reply.qurotoken();
+  user.id = reply.profile().id();
+  user.accountId = reply.profile().accountid();
+  user.webToken = reply.qurotoken();
   const std::string* const path =
       FindOption(reply.profile().keyvaloptions67(), "quromailSetupPath");
-  if (reply.result() == kGood && path) account.signIn.quromailSetupPath = *path;
+  if (reply.result() == kGood && path) user.quromailSetupPath = *path;
 }
 
 /// False when a sink has signed the user out meanwhile.
-bool TakeKeys(Account& account, const CHttpRequest& request, const Response& reply) {
-  HubCore& hub = account.hub;
+bool TakeKeys(HubCore& hub, const CHttpRequest& request, const Response& reply) {
   if (reply.result() == kUnknownAccount) {
-    hub.session.ResetSessionMemos();
+    hub.user.keys = {};
+    hub.user.keyService = {};
     return true;
   }
-  const AccessKeys keys = ReadAccessKeysFromResponse(hub, reply);
-  if (account.IsOfFormerUser(request)) return false;
-  StoreAccessKeys(hub.session, keys);
+  const AccessKeys keys = TakeAccessKeys(hub, request, reply);
+  if (!hub.user.Owns(request)) return false;
   if (keys.eltLifetime) hub.session.SetMemo(kForcedSignOutMemo, {}, keys.eltLifetime);
   return true;
 }
@@ -279,20 +281,33 @@ void NoteEnd(HubCore& hub, const CHttpRequest& request, bool failed) {
 
 }  // namespace
 
+void BeginStay(Account& account, CHttpRequest& request, const Response& reply) {
+  if (reply.result() != kGood || !reply.has_profile()) return;
+  User& user = account.hub.user;
+  const bool isSomebodyElse = !user.id.empty() && user.id != reply.profile().id();
+  if (isSomebodyElse) request.m_number = ForgetUser(account);
+  if (!user.Owns(request)) return;  // a sink has signed out
+  account.EndSignIn();
+  account.signIn.requestId = request.GetRequestID();
+  user.signIn = request.m_number;
+}
+
 bool ReadSignIn(Account& account, CHttpRequest& request, bool failed) {
   constexpr auto kEvent = e_quro_perfmetrics_Perfmetrics_login_event_app_login_handler;
   const CWelmPerfTelemetryEventWStack scope("webservice", MetricsLoginEventToString(kEvent),
                                             {.login = kEvent});
-  if (account.signIn.requestId.empty() || account.IsOfFormerUser(request)) return false;
   HubCore& hub = account.hub;
+  if (account.signIn.requestId.empty() || hub.user.HasSignedInSince(request)) return false;
+  Reply body(request, failed);
+  const Response* const reply = body.GoodMessage();
+  if (reply) BeginStay(account, request, *reply);
+  if (!hub.user.Owns(request)) return false;
   NoteEnd(hub, request, failed);
   hub.session.GetMemo(kWebSessionMemo).m_state = CQuroSessionMemo::kNone;
   hub.OnHttpRequestFinished(request, failed);
 
   LoginResult_s r;
   r.requestId = qNet::ReportedId(request);
-  Reply body(request, failed);
-  const Response* const reply = body.GoodMessage();
   if (failed || !reply) {
     TellFailure(hub, request, failed, r);
     return false;
@@ -314,8 +329,8 @@ bool ReadSignIn(Account& account, CHttpRequest& request, bool failed) {
   ReadTokens(account, request, *reply, r);
   ReadSecondFactors(*reply, r);
   ReadLinkPattern(hub, *reply);
-  ReadDomains(hub, *reply);
-  if (account.IsOfFormerUser(request)) return false;  // a sink has signed out
+  ReadDomains(hub, request, *reply);
+  if (!hub.user.Owns(request)) return false;  // a sink has signed out
   if (isUnknown && result == kGood) {
     if (LoginQuroStep2(account, request)) return true;
     r.result = kUnknownAccount;
@@ -332,9 +347,9 @@ bool ReadSignIn(Account& account, CHttpRequest& request, bool failed) {
   if (reply->has_profile()) ReadProfile(hub, *reply, r);
   LogReply(*reply, r);
 
-  RememberUser(account, *reply);
+  RememberUser(hub.user, *reply);
   for (HubService* service : hub.services) service->ServerSettings(*reply, false);
-  if (!TakeKeys(account, request, *reply)) return false;
+  if (!TakeKeys(hub, request, *reply)) return false;
   AskForBills(account, *reply);
   if (result == kApprovalWanted) AskWhetherApproved(account, kPollIntervalMs);
   TellResult(hub, *reply, r);

@@ -48,42 +48,26 @@ bool SignOut::Logout(const Welm::CStringT& code, Welm::CStringT& requestId,
                      const LogoutDeviceInfo_s* device) {
   HubCore& hub = m_account.hub;
   CWelmPerfTelemetry::PerfTelemetryLogout();
-  ForgetUser();
   RequestPtr request =
       CreateLogoutRequest(hub.context, code, device ? *device : LogoutDeviceInfo_s());
-  hub.session.ResetSessionMemos();
+  ForgetUser(m_account);
   return Submit(hub, std::move(request), requestId);
 }
 
-void SignOut::ForgetUser() {
+int64_t ForgetUser(Account& account) {
   constexpr int32_t kSignInMode = 2;
-  HubCore& hub = m_account.hub;
-  EndWhatWaits();
-  m_account.signIn = {};
-  m_account.secondFactor = {};
-  m_account.signedOutAt = std::chrono::steady_clock::now();
+  HubCore& hub = account.hub;
+  if (hub.client) hub.client->FlushPendingRequests(qNet::kForNextTick, true, MarkAsCancelled);
+  EndCaptcha(account);
+  account.EndSignIn();
+  hub.user = {};
+  const int64_t first = hub.user.firstRequest;
   for (HubService* service : hub.services) service->SignedOut();
   if (hub.client) hub.client->ResetRequestState();
 
   hub.context.UpdateServerKeyInfo();
   hub.SetServerDomainInfo(kSignInMode, {}, kUsualKind);
   hub.sinks.Notify(&Sink::OnServerDomainInfo, kOfAccount, ServerDomainInfo());
-  hub.SetAccountURLSet({});
   hub.sinks.Notify(&Sink::OnProxyDomainInfo, kOfAccount, ProxyDomainInfo_s());
-  hub.userId.clear();
-  hub.accountId.clear();
-  hub.webToken.Clear();
-  hub.microServiceEndpoint.clear();
-  hub.context.m_shortestSearch = hub.context.m_longestSearch = 0;
-}
-
-/// Nothing of this user may leave in the next one's name.
-void SignOut::EndWhatWaits() {
-  if (auto* const client = m_account.hub.client) {
-    client->FlushPendingRequests(qNet::kForNextTick, true, MarkAsCancelled);
-  }
-  if (auto* const client = m_account.hub.hostClient) {
-    client->CancelRequest(m_account.secondFactor.pollId, 0);
-  }
-  EndCaptcha(m_account);
+  return first;
 }

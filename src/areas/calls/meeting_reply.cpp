@@ -51,7 +51,7 @@ void MeetingReply::TellFlag() const {
 MeetingItemPtr MeetingReply::ReadMeeting() const {
   if (!reply.has_meeting()) return nullptr;
   ServerDomainInfo domains;
-  hub.ApplyServerDomainFromResponse(reply, 1, domains);
+  hub.ApplyServerDomainFromResponse(&request, reply, 1, domains);
   const auto item = std::make_shared<CNVMeetingItem>(&hub);
   item->ReadFromProto(reply.meeting());
   if (reply.result() == kOtherServer) {
@@ -69,7 +69,7 @@ MeetingItemPtr MeetingReply::ReadMeeting() const {
 }
 
 void MeetingReply::TellSettings() const {
-  if (!reply.has_meeting() || reply.result() == kOtherServer) return;
+  if (!reply.has_meeting() || reply.result() == kOtherServer || !hub.user.Owns(request)) return;
   for (HubService* const service : hub.services) service->ServerSettings(reply, true);
 }
 

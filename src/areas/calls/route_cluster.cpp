@@ -29,10 +29,12 @@ struct RouteCluster final
     BusinessCall::OnRequestFailed(reason, request);
     TakeTransferCode(reason, request);
   }
-  EmitterResult HandleResponse(CHttpRequest&, const Response& reply) override {
+  EmitterResult HandleResponse(CHttpRequest& request, const Response& reply) override {
     if (reply.has_result()) m_record.m_resultCode = reply.result();
     ServerDomainInfo domains;
-    m_core.ApplyServerDomainFromResponse(reply, 0, domains);
+    if (!m_core.user.HasSignedInSince(request)) {
+      m_core.ApplyServerDomainFromResponse(&request, reply, 0, domains);
+    }
     m_record.m_success = 1;
     return EmitterResult::Done;
   }

@@ -34,10 +34,8 @@ RequestPtr CreateDownloadUrlRequest(CNVWebServiceContext& context, DownloadUrlRe
 
 void ReadDownload(HubCore& core, DownloadUrlRequest& r, Reply& reply) {
   constexpr int32_t kSessionExpired = 490;
-  const CNVWebServiceContext::CHttpRequest& request = reply.Request();
-  if (reply.Status() == kSessionExpired && request.GetHeaderFlags() != 0 &&
-      !core.session.IsOfFormerUser(request)) {
-    core.session.ParkRequestAndUpdateSession(r, request.GetSessionValue());
+  if (reply.Status() == kSessionExpired && reply.Request().GetHeaderFlags() != 0) {
+    core.session.ParkRequestAndUpdateSession(r, reply.Request());
   }
 }
 

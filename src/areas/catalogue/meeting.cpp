@@ -71,8 +71,8 @@ RequestPtr CreateCopyInvitationRequest(CNVWebServiceContext& context, CopyInvita
 void ReadAddedContact(HubCore& core, CopyInvitationRequest& r, Reply& reply) {
   constexpr int32_t kSessionExpired = 124;
   ReadResult(core, r, reply);
-  if (r.m_result == kSessionExpired && !core.session.IsOfFormerUser(reply.Request())) {
-    core.session.ParkRequestAndUpdateSession(r, reply.Request().GetSessionValue());
+  if (r.m_result == kSessionExpired) {
+    core.session.ParkRequestAndUpdateSession(r, reply.Request());
   } else if (r.m_result == 0 && reply.Message()->profile().has_addbuddyemail()) {
     r.m_addedEmail = reply.Message()->profile().addbuddyemail();
   }

@@ -103,23 +103,27 @@ RequestPtr CreateClusterSwitchRequest(CNVWebServiceContext& context, ClusterSwit
       .Finish();
 }
 
-void ReadNewKeys(HubCore& core, ClusterSwitchRequest& r, const Response& reply) {
-  if (r.m_id != core.userId) return;
-  const AccessKeys keys = ReadAccessKeysFromResponse(core, reply);
-  StoreAccessKeys(core.session, keys);
+void ReadNewKeys(HubCore& core, ClusterSwitchRequest& r, const Reply::CHttpRequest& request,
+                 const Response& reply) {
+  const AccessKeys keys = TakeAccessKeys(core, request, reply);
+  if (!core.user.Owns(request)) return;
   r.m_keys = keys;
   r.m_dsKey = keys.dsQak;
-  if (!keys.webToken.IsEmpty()) core.webToken = keys.webToken;
+  if (!keys.webToken.IsEmpty()) core.user.webToken = keys.webToken;
   if (keys.qak.IsEmpty()) core.sinks.Notify(&INVWebServiceSink::OnWebSessionIDChanged, keys.qak);
-  if (reply.has_microserviceendpoint()) core.microServiceEndpoint = reply.microserviceendpoint();
+  if (reply.has_microserviceendpoint()) {
+    core.user.microServiceEndpoint = reply.microserviceendpoint();
+  }
   if (reply.has_xmpptoken()) r.m_xmppToken = reply.xmpptoken();
   if (reply.has_qpnsnotifyurl()) r.m_pushNotificationUrl = reply.qpnsnotifyurl();
-  core.ApplyServerDomainFromResponse(reply, 0, r.m_domains);
+  core.ApplyServerDomainFromResponse(&request, reply, 0, r.m_domains);
 }
 
 void ReadClusterSwitch(HubCore& core, ClusterSwitchRequest& r, Reply& reply) {
   if (reply.Status() == 200) core.context.TakeOverReplyCookies(reply.Request());
-  FromMessage<ReadNewKeys>(core, r, reply);
+  ReadResult(core, r, reply);
+  const bool isForUser = r.m_result == 0 && r.m_id == core.user.id;
+  if (isForUser) ReadNewKeys(core, r, reply.Request(), *reply.Message());
 }
 
 // Tokens of mailboxes.

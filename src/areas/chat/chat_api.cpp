@@ -22,7 +22,7 @@ void ChatServices::CloseAllWebSockets() {
 
 Welm::CStringT ChatServices::GetGiphyHost() {
   Welm::CStringT scheme, host, path, query;
-  NV_webservice::httprequest::SplitURL(m_core.context.m_accountUrls.giphy_server_domain, scheme,
-                                       host, path, query);
+  NV_webservice::httprequest::SplitURL(m_core.user.urls.giphy_server_domain, scheme, host, path,
+                                       query);
   return host;
 }

@@ -57,8 +57,7 @@ CXmppMicroService::CXmppMicroService(HubCore& core)
 // Requests on their way out.
 
 const CXmppMicroService::Text& CXmppMicroService::Server(bool ofAccount) const {
-  return ofAccount ? m_core.context.m_accountUrls.microServiceEndpoint
-                   : m_core.microServiceEndpoint;
+  return ofAccount ? m_core.user.urls.microServiceEndpoint : m_core.user.microServiceEndpoint;
 }
 
 RequestPtr CXmppMicroService::BuildRequest(BaseRequest& base) {
@@ -109,7 +108,7 @@ RequestPtr CXmppMicroService::Build(XMSBaseRequest& typed, const Credentials& cr
 
 RequestPtr CXmppMicroService::BuildForKeys(XMSBaseRequest& typed, const Credentials& credentials) {
   const ChatRow& row = *RowOf(typed);
-  const Text& server = m_core.session.m_keyServiceUrl;
+  const Text& server = m_core.user.keyService.url;
   const std::optional<Text> body = row.write(typed, credentials.secret);
   if (!body || server.empty()) return nullptr;
   Draft draft = Begin(m_core.context, row, server, typed);
@@ -118,7 +117,7 @@ RequestPtr CXmppMicroService::BuildForKeys(XMSBaseRequest& typed, const Credenti
   RequestPtr request = draft.Query("cv", kServiceVersion)
                            .Body(*body, NV_webservice::httprequest::kNoContentType)
                            .Finish();
-  if (request) m_core.session.AddKmsHeaders(*request, m_core.session.m_keyServiceToken);
+  if (request) m_core.session.AddKmsHeaders(*request, m_core.user.keyService.token);
   return request;
 }
 
@@ -139,7 +138,7 @@ void CXmppMicroService::ReadReply(BaseRequest& base, Reply& reply) {
     }
   }
   // What a former user has asked for must not leave in the next one's name.
-  const bool mayLeaveAgain = !m_core.session.IsOfFormerUser(reply.Request());
+  const bool mayLeaveAgain = m_core.user.Owns(reply.Request());
   if (mayLeaveAgain && IsForKeys(row.id) && result == kBadToken) RenewKeyServiceToken(reply);
   if (mayLeaveAgain && !typed.isMeetingChat && !m_tokens.Hold(typed, result)) {
     m_secrets.Hold(typed, result);
@@ -149,17 +148,15 @@ void CXmppMicroService::ReadReply(BaseRequest& base, Reply& reply) {
 void CXmppMicroService::RenewSession(XMSBaseRequest& typed, const Reply& reply) {
   if (typed.isMeetingChat) {
     if (m_sink) m_sink->OnMeetingChatUnauthorized();
-  } else if (m_core.session.IsOfFormerUser(reply.Request())) {
-    // His session is over.
   } else if (RowOf(typed)->Has(NV_webservice::kWaitsForSession)) {
-    m_core.session.ParkRequestAndUpdateSession(typed, reply.Request().GetSessionValue());
+    m_core.session.ParkRequestAndUpdateSession(typed, reply.Request());
   } else {
     m_core.session.OnRequestDone(reply.Request());
   }
 }
 
 void CXmppMicroService::RenewKeyServiceToken(const Reply& reply) {
-  if (m_core.session.m_keyServiceToken.IsEmpty()) {
+  if (m_core.user.keyService.token.IsEmpty()) {
     m_core.session.UpdateWebSessionState(reply.Request().GetSessionValue());
   } else {
     m_core.session.SendE2EKmsRefreshTokenRequest();

@@ -109,8 +109,8 @@ void FileStorage::ReadReply(BaseRequest& typed, Reply& reply) {
   constexpr int32_t kSessionExpired = 490;
   auto& r = static_cast<FileStorageRequest&>(typed);
   if (reply.Status() == kSessionExpired && reply.Request().GetHeaderFlags() &&
-      !m_hub.session.IsOfFormerUser(reply.Request())) {
-    m_hub.session.ParkRequestAndUpdateSession(r, reply.Request().GetSessionValue());
+      m_hub.user.Owns(reply.Request())) {
+    m_hub.session.ParkRequestAndUpdateSession(r, reply.Request());
     return;
   }
   const bool isGood = r.m_result == 0;

@@ -85,8 +85,7 @@ Gifs::Gifs(HubCore& core) : m_core(core) {
 }
 
 RequestPtr Gifs::BuildRequest(BaseRequest& typed) {
-  const Text& server =
-      m_core.useStoredServerURL ? m_core.context.m_accountUrls.giphy_server_domain : m_server;
+  const Text& server = m_core.useStoredServerURL ? m_core.user.urls.giphy_server_domain : m_server;
   if (const auto* const search = dynamic_cast<GetGIFByStrRequest*>(&typed)) {
     return CreateAny(m_core.context, server, *search);
   }
@@ -98,9 +97,7 @@ void Gifs::ReadReply(BaseRequest& typed, Reply& reply) {
   constexpr int32_t kSessionWanted = 490;
   const auto& request = reply.Request();
   if (reply.Status() == kSessionWanted && request.GetHeaderFlags()) {
-    if (!m_core.session.IsOfFormerUser(request)) {
-      m_core.session.ParkRequestAndUpdateSession(typed, request.GetSessionValue());
-    }
+    m_core.session.ParkRequestAndUpdateSession(typed, request);
   } else if (auto* const search = dynamic_cast<GetGIFByStrRequest*>(&typed)) {
     ReadAny(*search, reply);
   } else {

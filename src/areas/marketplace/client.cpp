@@ -158,7 +158,7 @@ CMarketplace::Text CMarketplace::RewriteHost(const Text& url) const {
   Text scheme, host, path, query;
   if (m_mode == kSecondApps || !m_core.useStoredServerURL) return url;
   if (!SplitURL(url, scheme, host, path, query)) return url;
-  const auto& hosts = m_core.context.m_accountUrls.options;
+  const auto& hosts = m_core.user.urls.options;
   const auto other = hosts.find(host);
   const Text start = scheme + "://" + host;
   if (other == hosts.end() || !url.starts_with(start)) return url;

@@ -19,7 +19,7 @@ bool MeetingBytes::DecodeMeetingResponseBlob(const Text& text, MeetingResponseBl
                           reply.has_meeting();
   if (!hasMeeting) return false;
   info.item = ReadItem(m_core, reply.meeting());
-  m_core.ApplyServerDomainFromResponse(reply, kInMeeting, info.serverDomain);
+  m_core.ApplyServerDomainFromResponse(nullptr, reply, kInMeeting, info.serverDomain);
   if (reply.has_profile()) {
     auto profile = std::make_shared<CNVUserProfile>();
     profile->ReadFromProto(reply.profile());

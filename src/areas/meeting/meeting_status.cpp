@@ -125,7 +125,7 @@ void TellStatus(const ClassicReply& r) {
   MeetingItemPtr item;
   if (r.code == 0 && r.message.has_meeting()) {
     ServerDomainInfo domains;
-    r.hub.ApplyServerDomainFromResponse(r.message, kInMeeting, domains);
+    r.hub.ApplyServerDomainFromResponse(&r.request, r.message, kInMeeting, domains);
     item = ItemOf(r);
     info.profile = ProfileOf(r);
     info.tlsVersionClass = r.request.GetTLSVersion();
@@ -250,9 +250,9 @@ bool MeetingStatus::StartMeeting(const Text& meetingId, Text& id) {
 }
 
 bool MeetingStatus::SetUserRecord(const UserRecord_s& user) {
-  if (m_core.accountId.empty()) {
-    m_core.userId = user.text3;
-    m_core.accountId = user.text4;
+  if (m_core.user.accountId.empty()) {
+    m_core.user.id = user.text3;
+    m_core.user.accountId = user.text4;
   }
   m_core.context.SetUserRecord(user);
   return true;

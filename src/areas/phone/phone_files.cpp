@@ -107,12 +107,12 @@ bool PhoneFiles::Submit(RequestPtr request, Text& requestId) {
 
 bool PhoneFiles::ProcessFileRequest(const PBXFileRequestInfo& file, Text& requestId,
                                     int32_t replaceTarget) {
-  if (m_core.context.m_phoneKey.IsEmpty()) return false;
+  if (m_core.user.phoneKey.IsEmpty()) return false;
   return Submit(CreateFileRequest(m_core.context, file, replaceTarget), requestId);
 }
 
 bool PhoneFiles::ProcessPlayFileURLRequest(const PBXPlayFileURLInfo& file, Text& requestId) {
-  if (m_core.context.m_phoneKey.IsEmpty()) return false;
+  if (m_core.user.phoneKey.IsEmpty()) return false;
   return Submit(CreatePlayURLRequest(m_core.context, file), requestId);
 }
 

@@ -67,7 +67,7 @@ RequestOutputBase PBXWebService::ProcessPBXBaseRequest(PBXWebRequestBase* reques
   Welm::Log(Welm::LogLevel::Info,
             "[PBXWebService::ProcessPBXBaseRequest] req type : ", request->m_typedRequestId,
             ", reqid: ", id);
-  if (m_hub.context.m_phoneKey.IsEmpty()) {
+  if (m_hub.user.phoneKey.IsEmpty()) {
     Welm::Log(Welm::LogLevel::Error, "[PBXWebService::ProcessPBXBaseRequest] token is empty!!");
     return {.result = Outcome::kNoKey};
   }
@@ -282,7 +282,6 @@ void PBXWebService::Release(bool beforeTerm) {
 
 void PBXWebService::SignedOut() {
   Welm::Log(Welm::LogLevel::Info, "[PBXWebService::NotifyLogout()]");
-  m_hub.context.m_phoneKey.Clear();  // first, so that no owner sends another one in this name
   m_sessionId.Clear();
   Release(false);
 }
@@ -291,7 +290,7 @@ void PBXWebService::SignedOut() {
 
 void PBXWebService::KeysRenewed(const SessionTokenSet_s& keys,
                                 const Welm::CSensitiveStringT& phoneKey) {
-  if (!phoneKey.IsEmpty()) m_hub.context.m_phoneKey = phoneKey;
+  if (!phoneKey.IsEmpty()) m_hub.user.phoneKey = phoneKey;
   if (keys.qak.IsEmpty() || keys.qak == m_sessionId) return;
   m_sessionId = keys.qak;
   NotifyListeners(keys);
@@ -299,7 +298,7 @@ void PBXWebService::KeysRenewed(const SessionTokenSet_s& keys,
 
 void PBXWebService::UpdateToken(const Text& phoneKey) {
   Welm::Log(Welm::LogLevel::Info, "[PBXWebService::UpdateToken] pak length : ", phoneKey.size());
-  m_hub.context.m_phoneKey = phoneKey;
+  m_hub.user.phoneKey = phoneKey;
 }
 
 void PBXWebService::UpdatePbxDomain(const Text& domain) {

@@ -5,13 +5,17 @@
 #include "areas/calendar_mail/providers/client_calls.h"
 #include "calendar_mail/providers/notification_service.h"
 
-class CQuroNWSWebService : public IQuroNWSWebService, private TypedCalls {
+class CQuroNWSWebService : public IQuroNWSWebService, public HubService, private TypedCalls {
  public:
   explicit CQuroNWSWebService(HubCore& core) : TypedCalls(core, 250, 300) {}
 
   void SetSink(IQuroNWSEventsSink* sink) { m_sink = sink; }
   void SetContactsSink(IQuroThirdPartyContactsSink* sink) { m_contactsSink = sink; }
   bool HasSink() const { return m_sink; }
+  void SignedOut() override {
+    EndCalls();
+    m_busy.clear();
+  }
 
   bool NWS_ListEvents(Welm::Time start, Welm::Time end, const Text& context) override;
   bool NWS_DeleteEvent(Text& id, const Text& eventId, const Text& context) override;

@@ -10,7 +10,10 @@
 class ProviderClients : public virtual INVProviderClients {
  public:
   explicit ProviderClients(HubCore& core)
-      : m_google(core), m_exchange(core), m_graph(core), m_notificationService(core) {}
+      : m_google(core), m_exchange(core), m_graph(core), m_notificationService(core) {
+    core.services.insert(core.services.end(),
+                         {&m_google, &m_exchange, &m_graph, &m_notificationService});
+  }
 
   IQuroGoogleWebAPI* SetGoogleSink(IQuroGoogleWebAPISink* sink) override {
     return SetSink(m_google, sink);

@@ -33,7 +33,7 @@ ContactService::ContactService(HubCore& core) : m_core(core) {
 /// Without an account, a meeting may have announced one.
 const Welm::CStringT& ContactService::Server() const {
   const CNVWebServiceContext& context = m_core.context;
-  if (m_core.useStoredServerURL) return context.m_accountUrls.ucsDomain;
+  if (m_core.useStoredServerURL) return context.user.urls.ucsDomain;
   const Welm::CStringT& ofAccount = context.GetDomainRecord(0).ucsDomain;
   return ofAccount.empty() ? context.GetDomainRecord(1).ucsDomain : ofAccount;
 }
@@ -55,10 +55,8 @@ RequestPtr ContactService::BuildRequest(BaseRequest& base) {
 
 void ContactService::ReadReply(BaseRequest& base, Reply& reply) {
   const NV_webservice::ChatRow& row = *RowOf(base);
-  const auto& request = reply.Request();
   if (!reply.HasFailed() && IsForSession(reply)) {
-    if (m_core.session.IsOfFormerUser(request)) return;
-    m_core.session.ParkRequestAndUpdateSession(base, request.GetSessionValue());
+    m_core.session.ParkRequestAndUpdateSession(base, reply.Request());
     return;
   }
   if (!row.read || !static_cast<UcsBaseRequest&>(base).wantsReply) return;

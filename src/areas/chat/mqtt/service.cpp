@@ -112,6 +112,12 @@ void CMQTTService::OnIdle(Welm::Time now) {
   if (m_channel->GetState() == CWebSocketChannel::kOpen) KeepAlive(now);
 }
 
+/// What is pushed over this connection is meant for the user.
+void CMQTTService::SignedOut() {
+  constexpr int32_t kUserHasLeft = 2;
+  if (m_channel) m_core.hostClient->CancelRequest(m_channel->Id(), kUserHasLeft);
+}
+
 void CMQTTService::KeepAlive(Welm::Time now) {
   constexpr int32_t kSilent = 1;
   const int64_t interval = m_connect.keepAlive;

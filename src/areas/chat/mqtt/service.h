@@ -28,6 +28,7 @@ class CMQTTService : public IMQTTService, public HubService, IWebSocketSink {
   // HubService
   void OnIdle(Welm::Time now) override;
   void BeforeTerm() override { m_channel.reset(); }
+  void SignedOut() override;
 
  private:
   // IWebSocketSink

@@ -65,6 +65,11 @@ bool CQuroExchangeWebService::Init(const ExchangeAccount& account, bool force) {
   return true;
 }
 
+void CQuroExchangeWebService::SignedOut() {
+  EndCalls(m_core);
+  Init({}, true);
+}
+
 bool CQuroExchangeWebService::SetAccessToken(const Secret& token) {
   m_account.accessToken = token;
   return true;

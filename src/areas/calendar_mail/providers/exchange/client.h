@@ -7,13 +7,14 @@
 
 class SoapReply;
 
-class CQuroExchangeWebService : public IQuroExchangeWebService {
+class CQuroExchangeWebService : public IQuroExchangeWebService, public HubService {
  public:
   explicit CQuroExchangeWebService(HubCore& core);
 
   void SetSink(IQuroExchangeWebServiceSink* sink) { m_sink = sink; }
   void SetContactsSink(IQuroThirdPartyContactsSink* sink) { m_contactsSink = sink; }
   bool HasSink() const { return m_sink; }
+  void SignedOut() override;
 
   bool Init(const ExchangeAccount& account, bool force) override;
   bool SetAccessToken(const Secret& token) override;

@@ -4,13 +4,14 @@
 #include "areas/calendar_mail/providers/client_calls.h"
 #include "calendar_mail/providers/google.h"
 
-class CQuroGoogleWebAPI : public IQuroGoogleWebAPI {
+class CQuroGoogleWebAPI : public IQuroGoogleWebAPI, public HubService {
  public:
   explicit CQuroGoogleWebAPI(HubCore& core);
 
   void SetSink(IQuroGoogleWebAPISink* sink) { m_sink = sink; }
   void SetContactsSink(IQuroThirdPartyContactsSink* sink) { m_contactsSink = sink; }
   bool HasSink() const { return m_sink; }
+  void SignedOut() override { EndCalls(m_core); }
 
   bool GetAccessToken(const Secret& authorisationCode, const Text& clientId,
                       const Secret& clientSecret, const Text& redirectUri, const Text& grantType,

@@ -13,6 +13,12 @@ bool CQuroGraphWebService::SetAccessInfo(const Secret& token, const Text& host,
   return true;
 }
 
+void CQuroGraphWebService::SignedOut() {
+  EndCalls();
+  SetAccessInfo({}, {}, {});
+  m_patience.clear();
+}
+
 Draft CQuroGraphWebService::Ask(HttpMethod method, const Text& server) {
   Draft draft(m_core.context, method, server, "v1.0", kTypedRequest);
   draft.NoCommonHeaders().Needs(m_server).Needs(m_token).Bearer(m_token.Reveal());

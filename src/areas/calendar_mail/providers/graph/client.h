@@ -4,13 +4,14 @@
 #include "areas/calendar_mail/providers/client_calls.h"
 #include "calendar_mail/providers/graph.h"
 
-class CQuroGraphWebService : public IQuroGraphWebService, private TypedCalls {
+class CQuroGraphWebService : public IQuroGraphWebService, public HubService, private TypedCalls {
  public:
   explicit CQuroGraphWebService(HubCore& core) : TypedCalls(core, 150, 199) {}
 
   void SetSink(IQuroGraphCalendarSink* sink) { m_sink = sink; }
   void SetContactsSink(IQuroGraphContactsSink* sink) { m_contactsSink = sink; }
   bool HasSink() const { return m_sink; }
+  void SignedOut() override;
 
   bool SetAccessInfo(const Secret& token, const Text& host, const Text& userId) override;
   void SetUnauthorizedListener(IQuroGraphUnauthorizedListener* listener) override {
