@@ -9,7 +9,6 @@
 namespace NV_webservice::httprequest {
 
 void DropBody(HttpReply& reply) {
-  constexpr int32_t kBrokenOff = -1;
   std::string().swap(reply.body);
   reply.status = kBrokenOff;
   reply.curlCode = CURLE_WRITE_ERROR;

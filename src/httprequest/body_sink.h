@@ -26,8 +26,9 @@ class BodySink {
   virtual ~BodySink() = default;
 
   /// What was written so far belongs to an earlier answer (a redirect, a refused attempt): the body
-  /// starts anew. False ends the transfer with libcurl's code 23, as does a false `Write`.
-  virtual bool Restart() = 0;
+  /// of one with this status begins. False ends the transfer with libcurl's code 23, as does a
+  /// false `Write`.
+  virtual bool Restart(int32_t status) = 0;
   virtual bool Write(const char* bytes, size_t length) = 0;
 
   /// True when `Finish` touches files or takes long; it then runs on the file thread.

@@ -50,7 +50,7 @@ bool CNVCUrlRequest::BeginAnswer(int32_t status) {
   if (status == ofServer) m_isAnswered = true;
   m_reply.headerLines.clear();
   m_headerOpen = true;
-  return !m_body || m_body->Restart();
+  return !m_body || m_body->Restart(status);
 }
 
 int CNVCUrlRequest::my_curl_debug_callback(CURL*, curl_infotype kind, char* data, size_t size,
@@ -71,7 +71,8 @@ int CNVCUrlRequest::OnProgress(void* request, curl_off_t downTotal, curl_off_t d
   } else if (uploads) {
     self->NoteProgress(upTotal, up);
   }
-  return self->m_closeWished;  // matters only to a caller that waits: the worker ends it itself
+  // The wish matters only to a caller that waits: the worker ends it itself.
+  return self->m_closeWished || self->StandsStill(down + up);
 }
 
 void CNVCUrlRequest::NoteProgress(int64_t total, int64_t now) {

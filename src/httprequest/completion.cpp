@@ -81,6 +81,7 @@ void CNVCUrlRequest::AfterEmitRequest(CURLcode result) {
   const bool isUnanswered = m_departures > 0 && !m_isAnswered && !MayBeRepeated();
   if (m_gotNothing || (isUnanswered && result == CURLE_RECV_ERROR)) result = CURLE_GOT_NOTHING;
   if (m_endsWithRedirect) result = CURLE_OK;
+  if (m_stoodStill) result = CURLE_OPERATION_TIMEDOUT;
   m_reply.curlCode = m_closeWished ? CURLE_OK : m_tls.ResultOf(result);
   if (!m_handle) return;
   CURL* handle = m_handle.get();
@@ -113,7 +114,7 @@ int32_t CNVCUrlRequest::JudgeStatus() const {
   if (m_reply.curlCode == CURLE_OK) return isWhole ? 200 : int32_t(status);
 
   const bool brokeOff = status / 100 == 2;
-  if (brokeOff && (m_handedOver || !m_info.downloadToFile)) return -1;
+  if (brokeOff && (m_handedOver || !m_info.downloadToFile)) return kBrokenOff;
   const bool refusedByProxy =
       status == 0 && Info<long>(m_handle.get(), CURLINFO_HTTP_CONNECTCODE) == 407;
   return m_handedOver && refusedByProxy ? 407 : int32_t(status);
@@ -241,6 +242,7 @@ void CNVCUrlRequest::LogEnd() const {
 
 CNVCUrlRequest::Next CNVCUrlRequest::AfterAttempt() {
   const Next next = ChooseNext();
+  if (next == kRequeue) m_proxy.MarkDirectWayFailed();
   m_waits = next == kAskForProxyLogin || next == kRequeue;
   return next;
 }

@@ -27,7 +27,7 @@ struct ConnectionPolicy {
   int32_t raceLost = 0;    // both marks are set by the engine
   int32_t raceWon = 0;
 
-  int32_t holdSend = 0;          // keeps IsReadyToSend false
+  int32_t holdSend = 0;          // it may take as long as something moves
   int32_t proxyAuthPolicy = 0;   // a 401 concerns the proxy only when the proxy says so
   int32_t unrestrictedAuth = 0;  // logins follow redirects to other hosts, own headers don't
   int32_t skipProxyProblemCheck = 0;

@@ -16,7 +16,7 @@
 namespace NV_webservice::httprequest {
 namespace {
 
-constexpr long kUsualTimeout = 120;  // seconds
+std::atomic<long> g_patience = 120;  // seconds
 constexpr size_t kLargeBody = 131'072;
 constexpr size_t kUsualHeaders = 16;
 constexpr size_t kUsualBody = 4000;
@@ -197,6 +197,8 @@ bool CNVCUrlRequest::BeforeEmitRequest() {
   m_proxy.Apply(handle, m_info);
   m_departures = 0;
   m_isAnswered = m_gotNothing = m_neverArrived = m_endsWithRedirect = m_headerOpen = false;
+  m_stoodStill = false;
+  m_moved = -1;
   m_errorText[0] = 0;
   curl_easy_setopt(handle, CURLOPT_ERRORBUFFER, nullptr);
   m_reply.headerLines.clear();
@@ -230,10 +232,9 @@ bool CNVCUrlRequest::BeforeEmitRequest() {
 
   if (!m_body) m_body = MakeBodySink(m_info, std::move(m_reply.body));
   if (m_info.downloadToFile) curl_easy_setopt(handle, CURLOPT_BUFFERSIZE, kDownloadBuffer);
-  const bool isLong = SetBody() || (m_info.downloadToFile && !m_info.localPath.empty());
-  SetTimeouts(isLong ? 0 : kUsualTimeout);
-  if (m_watched) curl_easy_setopt(handle, CURLOPT_TIMEOUT, 0L);
-  if (m_watched || m_callerWaits) {
+  m_mayTakeLong = SetBody() || m_watched || m_info.MayTakeLong();
+  SetTimeouts(m_mayTakeLong ? 0 : g_patience.load());
+  if (m_mayTakeLong || m_callerWaits) {
     curl_easy_setopt(handle, CURLOPT_NOPROGRESS, 0L);
     curl_easy_setopt(handle, CURLOPT_XFERINFOFUNCTION, OnProgress);
     curl_easy_setopt(handle, CURLOPT_XFERINFODATA, this);
@@ -338,6 +339,18 @@ bool CNVCUrlRequest::TakeProgress(Progress& progress) {
 
 bool CNVCUrlRequest::ShouldStopRetry() const {
   return m_stopRetrying || m_attempts > kMostAttempts;
+}
+
+/// libcurl's own limit doesn't notice the single bytes with which servers ask for patience.
+bool CNVCUrlRequest::StandsStill(int64_t moved) {
+  const auto now = std::chrono::steady_clock::now();
+  if (std::exchange(m_moved, moved) != moved) m_movedAt = now;
+  m_stoodStill = m_mayTakeLong && now - m_movedAt >= std::chrono::seconds(g_patience);
+  return m_stoodStill;
+}
+
+void SetPatienceForTesting(long seconds) {
+  g_patience = seconds;
 }
 
 }  // namespace NV_webservice::httprequest

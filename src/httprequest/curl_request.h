@@ -6,6 +6,7 @@
 #include <curl/curl.h>
 
 #include <atomic>
+#include <chrono>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -158,6 +159,7 @@ class CNVCUrlRequest {
   Welm::CSensitiveStringT BearerLine() const;
   void SetLogins();
   void SetTimeouts(long seconds);
+  bool StandsStill(int64_t moved);
 
   bool TakeHeaderLine(std::string_view line);
   bool BeginAnswer(int32_t status);
@@ -218,8 +220,12 @@ class CNVCUrlRequest {
   bool m_neverArrived = false;      // and surely without having taken the request along
   bool m_endsWithRedirect = false;  // which the request must not follow
   bool m_headerOpen = false;        // an answer has begun, and its header hasn't ended
+  bool m_mayTakeLong = false;       // as long as something moves
+  bool m_stoodStill = false;        // for too long
   bool m_hadError = false;          // before it left last: libcurl then keeps quiet about others
   char m_errorText[CURL_ERROR_SIZE] = {};  // the first error since the request began to leave
+  int64_t m_moved = -1;                    // bytes in both directions; -1 before it begins
+  std::chrono::steady_clock::time_point m_movedAt;
 
   std::atomic<bool> m_waits = false;
   std::atomic<bool> m_closeWished = false;
@@ -231,5 +237,8 @@ class CNVCUrlRequest {
   std::atomic<double> m_progressTotal = 0;
   std::atomic<double> m_progressNow = 0;
 };
+
+/// For how many seconds a transfer may stand still.
+void SetPatienceForTesting(long seconds);
 
 }  // namespace NV_webservice::httprequest

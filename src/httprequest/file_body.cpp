@@ -27,10 +27,15 @@ bool IsWhole(const BodyEnd& end, const HttpReply& reply) {
 }  // namespace
 
 FileBody::FileBody(const HttpRequestInfo& info)
-    : m_info(info), m_name(info.localPath), m_target(info.localPath) {}
+    : m_info(info),
+      m_name(info.localPath),
+      m_target(info.localPath),
+      m_refusal(false, info.response.gzip != 0) {}
 
-bool FileBody::Restart() {
+bool FileBody::Restart(int32_t status) {
   m_block.clear();
+  m_isRefused = status / 100 != 2;
+  if (m_isRefused) return m_refusal.Restart(status);
   m_begun = !m_target.empty() && Begin();
   if (!m_begun) {
     Welm::Log(Welm::LogLevel::Info,
@@ -45,6 +50,7 @@ bool FileBody::Begin() {
 }
 
 bool FileBody::Write(const char* bytes, size_t length) {
+  if (m_isRefused) return m_refusal.Write(bytes, length);
   m_block.append(bytes, length);
   if (m_block.size() < kBlock) return true;
   const bool written = Put(m_block);
@@ -63,10 +69,11 @@ bool FileBody::End() {
 
 void FileBody::Finish(const BodyEnd& end, HttpReply& reply) {
   reply.localPath = m_target;
+  if (m_isRefused) m_refusal.Finish(end, reply);
   if (!m_begun) return;
   const bool written = Put(m_block);
   const bool foundNoRoom = !written || reply.curlCode == CURLE_WRITE_ERROR;
-  const bool isPartWanted = m_info.response.keepPartialFile && !foundNoRoom;
+  const bool isPartWanted = m_info.response.keepPartialFile && !foundNoRoom && !m_isRefused;
   if (!IsWhole(end, reply)) return isPartWanted ? void() : Discard();
   if (!written || !End()) {
     reply.curlCode = CURLE_WRITE_ERROR;

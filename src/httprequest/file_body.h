@@ -1,10 +1,12 @@
 // A reply that becomes a file. It grows beside its target, under the target's name with an ending
-// of its own, and is put in place when it is whole and on disk.
+// of its own, and is put in place when it is whole and on disk. What a server says instead of
+// sending the file is kept in memory.
 #pragma once
 
 #include "crypto/core/file_streams.h"
 #include "httprequest/body_sink.h"
 #include "httprequest/growing_file.h"
+#include "httprequest/memory_body.h"
 #include "platform/files.h"
 
 namespace NV_webservice::httprequest {
@@ -13,7 +15,7 @@ class FileBody : public BodySink {
  public:
   explicit FileBody(const HttpRequestInfo& info);
 
-  bool Restart() final;
+  bool Restart(int32_t status) final;
   bool Write(const char* bytes, size_t length) final;
   bool IsSlowToFinish(const BodyEnd&) const final { return true; }
   void Finish(const BodyEnd& end, HttpReply& reply) final;
@@ -33,6 +35,8 @@ class FileBody : public BodySink {
   /// What came is of no use.
   void Discard();
 
+  MemoryBody m_refusal;
+  bool m_isRefused = false;
   Welm::File m_file;
   std::string m_block;  // not written yet
   bool m_begun = false;

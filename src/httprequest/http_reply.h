@@ -14,8 +14,11 @@
 
 namespace NV_webservice::httprequest {
 
+/// In place of the status of a good answer that hasn't arrived whole.
+constexpr int32_t kBrokenOff = -1;
+
 struct HttpReply {
-  /// The HTTP status; 0 when no answer came, -1 when a good one broke off.
+  /// The HTTP status; 0 when no answer came.
   int32_t status = 0;
   int32_t curlCode = 0;
   int32_t osError = 0;

@@ -294,7 +294,9 @@ void CHttpRequest::ReportProgress() {
 }
 
 void CHttpRequest::SetReply(HttpReply reply) {
-  m_httpStatus = reply.status;
+  const bool isWhole =
+      reply.curlCode == CURLE_OK && (!m_info.downloadToFile || reply.downloadComplete);
+  m_httpStatus = reply.status / 100 == 2 && !isWhole ? kBrokenOff : reply.status;
   m_info.policy.raceWon = reply.raceWon;
   m_info.policy.raceLost = reply.raceLost;
   m_reply = std::move(reply);
@@ -305,7 +307,7 @@ const char* CHttpRequest::GetCurlErrorText() const {
 }
 
 uint32_t CHttpRequest::GetErrorCode() const {
-  const uint32_t status = m_httpStatus == -1 ? 0 : uint32_t(m_httpStatus) % 1000;
+  const uint32_t status = m_reply.status == kBrokenOff ? 0 : uint32_t(m_reply.status) % 1000;
   const uint32_t curl = uint32_t(m_reply.curlCode) % 100;
   const uint32_t system = uint32_t(m_reply.osError);
   const uint32_t origin = system ? system % 20000 * 100'000 : 100'000'000;
@@ -332,7 +334,7 @@ bool CHttpRequest::SetDelaySeconds(int32_t seconds) {
 }
 
 bool CHttpRequest::IsReadyToSend() const {
-  return !IsDelayed() && !m_info.policy.holdSend && !m_info.webSocket && !m_transfer->IsWaiting();
+  return !IsDelayed() && !m_info.MayTakeLong() && !m_info.webSocket && !m_transfer->IsWaiting();
 }
 
 void CHttpRequest::CloseConnection(int32_t reason) {

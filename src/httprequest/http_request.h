@@ -66,7 +66,7 @@ class CHttpRequest {
   // What the owner knows the request by.
 
   int32_t m_type = 0;        // selects the completion handler
-  int32_t m_httpStatus = 0;  // of the reply
+  int32_t m_httpStatus = 0;  // of the reply; kBrokenOff when a good one hasn't arrived whole
   std::any m_userData;       // the owner's; put a shared_ptr in, clones share it
   Welm::CStringT m_requestTag;
   Welm::CStringT m_requestIdOverride;                  // not empty: the id, in place of the GUID
@@ -296,7 +296,8 @@ class CHttpRequest {
   virtual void ClearDelay();
   virtual bool SetDelaySeconds(int32_t seconds);
   virtual int32_t GetDelaySeconds() const { return m_info.delaySeconds; }
-  /// False while the request waits for something: its delay, its race, a proxy.
+  /// False while the request waits for something: its delay, a proxy, a login. Also for one that
+  /// may take long: neither grows old.
   virtual bool IsReadyToSend() const;
   virtual bool IsConcurrencyLimited() const { return false; }
 

@@ -11,13 +11,9 @@ constexpr uint64_t kCap = 1'048'576;
 constexpr size_t kSlowToUnpack = 65'536;
 constexpr size_t kMostOfAll = 268'435'456;  // when there is no cap
 
-bool IsPacked(const BodyEnd& end) {
-  return end.succeeded && end.contentEncoding == "gzip";
-}
-
 }  // namespace
 
-bool MemoryBody::Restart() {
+bool MemoryBody::Restart(int32_t /*status*/) {
   m_bytes.clear();
   m_capacity = 0;
   return true;
@@ -44,12 +40,13 @@ bool MemoryBody::Write(const char* bytes, size_t length) {
 }
 
 bool MemoryBody::IsSlowToFinish(const BodyEnd& end) const {
-  return m_gzip && IsPacked(end) && m_bytes.size() > kSlowToUnpack;
+  return m_gzip && end.contentEncoding == "gzip" && m_bytes.size() > kSlowToUnpack;
 }
 
 void MemoryBody::Finish(const BodyEnd& end, HttpReply& reply) {
+  if (reply.status == kBrokenOff) m_bytes.clear();  // half a reply could pass for a whole one
   reply.body = std::move(m_bytes);
-  if (!m_gzip || !IsPacked(end)) return;
+  if (!m_gzip || end.contentEncoding != "gzip") return;
   const size_t most = m_noSizeLimit ? kMostOfAll : crypto::kMostUnpacked;
   std::string plain;
   const bool isWhole = crypto::Gunzip(reply.body, plain, most);

@@ -13,7 +13,7 @@ class MemoryBody final : public BodySink {
     m_bytes.clear();
   }
 
-  bool Restart() override;
+  bool Restart(int32_t status) override;
   bool Write(const char* bytes, size_t length) override;
   bool IsSlowToFinish(const BodyEnd& end) const override;
   void Finish(const BodyEnd& end, HttpReply& reply) override;

@@ -45,11 +45,11 @@ ProxyChoice::Way ProxyChoice::Choose(const HttpRequestInfo& info, IProxyQuestion
   if (mode == ConnectionPolicy::NoProxy) return GoDirectly(kGo);
 
   if (!m_resolved) {
-    const bool triedDirectly = m_detectionPending;
     const ProxyRoute route = proxies ? proxies->GetRoute(info.url, m_candidates) : kNoProxy;
     m_detectionPending = route == kDetectionRunning;
     if (route == kRouteComesLater) return kAskAgain;
-    if (route == kDetectionRunning && (triedDirectly || direct == kRefused)) return kAskAgain;
+    if (m_detectionPending && (m_directWayFailed || direct == kRefused)) return kAskAgain;
+    m_directWayFailed = false;
     if (route != kProxiesFound || !SelectNextProxy()) return GoDirectly(direct);
     m_resolved = true;
   } else if (m_connectionFailed.exchange(false)) {

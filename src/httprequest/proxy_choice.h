@@ -42,6 +42,8 @@ class ProxyChoice {
   const ProxyInfo& Current() const { return m_current; }
 
   void MarkConnectionFailed();
+  /// Nobody answered while proxies are being detected: what comes next waits for the result.
+  void MarkDirectWayFailed() { m_directWayFailed = true; }
 
   // Read by the owner while the request is under way.
   bool IsAuthNeeded() const { return m_authNeeded; }
@@ -54,6 +56,7 @@ class ProxyChoice {
   Way GoDirectly(Way way);
 
   bool m_resolved = false;
+  bool m_directWayFailed = false;
   std::vector<ProxyInfo> m_candidates;
   ProxyInfo m_current;
   long m_schemes = long(CURLAUTH_ANY);

@@ -148,6 +148,9 @@ struct HttpRequestInfo {
   bool certWarningAllowed = true;
   int32_t typedRequestId = 0;
   int32_t cloneCount = 0;  // 0 for a request that was built, one more for each clone
+
+  /// Then nobody gives up on it while something moves.
+  bool MayTakeLong() const { return policy.holdSend || (downloadToFile && !localPath.empty()); }
 };
 
 }  // namespace NV_webservice::httprequest

@@ -15,7 +15,7 @@ namespace {
 
 /// Characters besides letters and digits that mean nothing special there.
 constexpr std::string_view kInSegment = "-._~!$&'()*+,;=:@";
-constexpr std::string_view kInQueryValue = "-._~!$'()*+,;=:@/?";
+constexpr std::string_view kInQueryValue = "-._~!$'()*,;=:@/?";  // to servers, "+" is a blank
 
 Welm::CStringT EscapeOthers(std::string_view text, std::string_view harmless) {
   Welm::CStringT escaped;

@@ -195,7 +195,7 @@ class Draft {
   Draft& NoRedirects();
   /// Business calls are given up after 30 seconds. Fewer change nothing.
   Draft& GiveUpAfter(int32_t seconds);
-  /// However long it takes, as long as something moves.
+  /// However long it takes, as long as something moves. So it is with all downloads to files.
   Draft& NeverGiveUp();
   /// It is held back that long first.
   Draft& After(int32_t milliseconds);

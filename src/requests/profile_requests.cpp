@@ -2,19 +2,23 @@
 
 #include <request.pb.h>
 
+#include "serialize/utf8.h"
+
 namespace {
 
 com::norvane::webapp::proto::Request Written(HubCore& hub, const ProfileQuestion& question) {
   com::norvane::webapp::proto::Request body;
   for (const Welm::CStringT& key : question.optionKeys) {
-    body.add_optionkeys(key);
-    if (key == "UserBookmarks") body.mutable_bookmarklist()->set_hash(hub.context.m_bookmarkHash);
+    body.add_optionkeys(Utf8(key));
+    if (key == "UserBookmarks") {
+      body.mutable_bookmarklist()->set_hash(Utf8(hub.context.m_bookmarkHash));
+    }
   }
-  for (const Welm::CStringT& id : question.userIds) body.add_userids(id);
+  for (const Welm::CStringT& id : question.userIds) body.add_userids(Utf8(id));
   for (const auto& [key, value] : question.keyValues) {
     auto& option = *body.add_keyvaloptions();
-    option.set_key(key);
-    option.set_val(value);
+    option.set_key(Utf8(key));
+    option.set_val(Utf8(value));
   }
   return body;
 }

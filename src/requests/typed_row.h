@@ -21,6 +21,9 @@
 /// What a JSON reply means that can't be read, or lacks what it needs.
 constexpr int32_t kUnusableJson = 5002;
 
+/// Nothing in the reply matters, only that it has come.
+inline void TakeTransferResult(HubCore&, BaseRequest&, Reply&) {}
+
 /// The reply is the generic message. Its result counts, and 100 when there is no message.
 void ReadResult(HubCore& core, BaseRequest& typed, Reply& reply);
 

@@ -10,6 +10,7 @@
 #include "optional_field.h"
 #include "serialize/how.h"
 #include "serialize/logged.h"
+#include "serialize/utf8.h"
 
 template <class M>
 using Repeated = google::protobuf::RepeatedPtrField<M>;
@@ -19,7 +20,7 @@ using Options = std::map<Welm::CStringT, Welm::CStringT>;
 
 /// A text ends at its first zero byte.
 inline std::string UpToZero(const std::string& text) {
-  return text.c_str();
+  return Utf8(text.c_str());
 }
 
 /// Records that need certain members have an overload of their own, made from their list.
@@ -83,7 +84,7 @@ void AppendLatest(const Repeated<M>& from, Options& to) {
 }
 
 inline void Put(const std::set<Welm::CStringT>& from, Repeated<std::string>* to, How) {
-  for (const Welm::CStringT& text : from) *to->Add() = text.c_str();
+  for (const Welm::CStringT& text : from) *to->Add() = UpToZero(text);
 }
 
 template <class T, class N>
@@ -102,9 +103,9 @@ template <class T, class M>
 void Put(const std::vector<T>& from, Repeated<M>* to, How how) {
   for (const T& item : from) {
     if constexpr (std::same_as<T, Welm::CStringT>) {
-      *to->Add() = item.c_str();
+      *to->Add() = UpToZero(item);
     } else if constexpr (std::same_as<T, std::string>) {
-      *to->Add() = item;
+      *to->Add() = Utf8(item);
     } else if (Filled(item)) {
       FromDataToProto(item, *to->Add(), how);
     }
@@ -120,7 +121,7 @@ template <class M>
 void Put(const Options& from, Repeated<M>* to, How) {
   for (const auto& [key, value] : from) {
     M& option = *to->Add();
-    option.set_key(key.c_str());
-    option.set_val(value.c_str());
+    option.set_key(UpToZero(key));
+    option.set_val(UpToZero(value));
   }
 }

@@ -117,6 +117,11 @@ TEST_F(BizRoad, FilesMayTakeTheirTime) {
   std::string arrived;
   ASSERT_TRUE(Welm::ReadFile(copy, arrived));
   EXPECT_EQ(arrived, bytes);
+
+  web.On("/f", {.body = bytes, .break_after = 1000});
+  ASSERT_TRUE(services.GetBizServicePT().DownloadingFile(down));
+  TickUntil([&] { return ends == 3; });
+  EXPECT_EQ(down->m_success, 0);
 }
 
 }  // namespace

@@ -114,7 +114,7 @@ TEST_F(WrittenRequests, EventsAreListedMovedAndAnswered) {
                                               r.m_syncToken = "s=";
                                               r.m_pageToken = "p+1";
                                             }),
-            "GET " + kOwn + "/events?syncToken=s=&pageToken=p+1&maxResults=0" + kOwnVersion);
+            "GET " + kOwn + "/events?syncToken=s=&pageToken=p%2B1&maxResults=0" + kOwnVersion);
   EXPECT_EQ(Sent<CalendarListEventsRequest>(9402,
                                             [](auto& r) {
                                               r.m_calendarId = "c@x";

@@ -41,6 +41,31 @@ TEST_F(DownloadTest, TwoStreamsShareALargeFile) {
   EXPECT_EQ(connections.size(), 2u);
 }
 
+/// They are looked for without end.
+struct ProxiesToCome final : IProxyQuestions {
+  ProxyRoute GetRoute(const Welm::CStringT&, std::vector<ProxyInfo>&) override {
+    return kDetectionRunning;
+  }
+  bool GetEscapedProxyCredentials(const Welm::CStringT&, int32_t, Welm::CStringT&,
+                                  Welm::CStringT&) override {
+    return false;
+  }
+  bool IsDetected() override { return false; }
+  int32_t ProxyAuthFailed(const Welm::CStringT&, int32_t, const Welm::CStringT&,
+                          const Welm::CStringT&) override {
+    return 0;
+  }
+};
+
+TEST_F(DownloadTest, DoesNotWaitForProxiesWhenTheServerAnswers) {
+  web.On("/x", [&](const ReceivedRequest& request) { return FileReply(request, file); });
+  ProxiesToCome proxies;
+  TransferRun run(&proxies);
+  const auto request = Download(web.Url("/x"), target);
+  ASSERT_TRUE(run.engine.Run(*request));
+  EXPECT_TRUE(request->IsDownloadComplete());
+}
+
 TEST_F(DownloadTest, EveryKindOfServerGivesTheWholeFile) {
   static std::atomic<int> count = 0;
   const auto plain = [&](const ReceivedRequest&) { return ScriptedReply{.body = file}; };

@@ -43,7 +43,7 @@ TEST_F(Requests, KeepOutsideTextsInTheirPlace) {
                                 .Query("q", "x&y=/z?#+")
                                 .Query("n", -5)
                                 .Query("e", Escaped("a+b@c")))),
-            "https://h/a?v=1&q=x%26y=/z?%23+&n=-5&e=a%2Bb%40c");
+            "https://h/a?v=1&q=x%26y=/z?%23%2B&n=-5&e=a%2Bb%40c");
 }
 
 TEST_F(Requests, NeedAServer) {

@@ -126,18 +126,24 @@ TEST_F(Download, ThatBreaksOffLeavesNothingUnlessPartsAreWanted) {
   const std::string bytes = Random(300'000);
   web.On("/cut", {.body = bytes, .break_after = 200'000});
   web.On("/none", {.status = 404, .body = "no such file"});
-  for (const char* path : {"/cut", "/none"}) {
+  const struct {
+    const char* path;
+    int32_t status;
+    const char* explanation;
+  } cases[] = {{"/none", 404, "no such file"}, {"/cut", -1, ""}};
+  for (const auto& [path, status, explanation] : cases) {
     for (const int keep : {0, 1}) {
       WriteFile(target, "old");
       CHttpRequest request(96, web.Url(path), target, 0);
       request.EnableGzip({.keepPartialFile = keep});
       ASSERT_TRUE(engine.Run(request));
+      EXPECT_EQ(request.GetHttpStatus(), status);
+      EXPECT_STREQ(request.GetResponseData(), explanation);
       EXPECT_FALSE(request.IsDownloadComplete());
       EXPECT_EQ(FileText(target), "old");
-      EXPECT_EQ(Names().size(), keep ? 2u : 1u) << path;
+      EXPECT_EQ(Names().size(), keep && status == -1 ? 2u : 1u) << path;
     }
   }
-  EXPECT_EQ(FileText(target + ".qmdownload"), "no such file");
 }
 
 TEST_F(Download, SharesNoFileWithAnotherToTheSamePlace) {
@@ -196,6 +202,7 @@ TEST_F(Download, ThatFindsItsPlaceTakenKeepsTheBytes) {
 
   CHttpRequest nowhere(96, web.Url("/a"), folder / "none/a", 1);
   ASSERT_TRUE(engine.Run(nowhere));
+  EXPECT_EQ(nowhere.GetHttpStatus(), -1);
   EXPECT_EQ(nowhere.GetErrorCode(), 100023200);
 }
 

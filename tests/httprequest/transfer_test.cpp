@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <zlib.h>
 
+#include "httprequest/curl_request.h"
 #include "httprequest/user_agent.h"
 #include "include/downloading_progress.h"
 #include "platform/deployment.h"
@@ -142,6 +143,35 @@ TEST(Transfer, AReplyThatBreaksOffIsNoSuccess) {
   ASSERT_TRUE(engine.Run(request));
   EXPECT_EQ(request.GetHttpStatus(), -1);
   EXPECT_EQ(request.GetErrorCode(), 100018000u);
+  EXPECT_EQ(request.GetResponseDataSize(), 0u);
+}
+
+TEST(Transfer, WhatMayTakeLongEndsOnlyWhenNothingMoves) {
+  constexpr int kPieces = 30;
+  WebService web;
+  const auto sendPieces = [](int count) {
+    return [count](Stream& stream) {
+      for (int i = 0; i < count && stream.Write("piece"); ++i) stream.Pause(100);
+      while (stream.Pause(1000)) continue;
+    };
+  };
+  const std::vector<std::string> length = {"Content-Length: " + std::to_string(5 * kPieces)};
+  web.On("/steady", {.headers = length, .then = sendPieces(kPieces)});
+  web.On("/silent", {.headers = length, .then = sendPieces(0)});
+  const TempFolder folder;
+  SetPatienceForTesting(2);
+  Engine engine;
+  CHttpRequest steady(7, web.Url("/steady"), kGet), silent(7, web.Url("/silent"), kGet);
+  CHttpRequest steadyFile(96, web.Url("/steady"), folder / "a", 0);
+  CHttpRequest silentFile(96, web.Url("/silent"), folder / "b", 0);
+  for (CHttpRequest* each : {&steady, &silent}) each->SetConnectionPolicy({.holdSend = 1});
+  for (CHttpRequest* each : {&steady, &silent, &steadyFile, &silentFile}) {
+    ASSERT_TRUE(engine.runner->AddRequest(each, 1));
+  }
+  ASSERT_TRUE(engine.TickUntil([&] { return engine.finished.size() == 4; }));
+  SetPatienceForTesting(120);
+  for (const CHttpRequest* each : {&steady, &steadyFile}) EXPECT_EQ(each->GetHttpStatus(), 200);
+  for (const CHttpRequest* each : {&silent, &silentFile}) EXPECT_EQ(each->GetCurlCode(), 28);
 }
 
 TEST(Transfer, AHeaderThatBreaksOffIsNoSuccess) {
@@ -193,9 +223,12 @@ TEST(Transfer, PackedRepliesAreUnpacked) {
   web.On("/small", {.headers = {"content-encoding: gzip"}, .body = Gzip("hello")});
   web.On("/large", {.headers = {"Content-Encoding: gzip"}, .body = Gzip(large)});
   web.On("/broken", {.headers = {"Content-Encoding: gzip"}, .body = "no gzip"});
+  web.On("/refused", {.status = 403, .headers = {"Content-Encoding: gzip"}, .body = Gzip("why")});
   Engine engine;
-  for (const auto& [path, body] :
-       {std::pair("/small", std::string("hello")), {"/large", large}, {"/broken", "no gzip"}}) {
+  for (const auto& [path, body] : {std::pair("/small", std::string("hello")),
+                                   {"/large", large},
+                                   {"/broken", "no gzip"},
+                                   {"/refused", "why"}}) {
     CHttpRequest request(7, web.Url(path), kGet);
     request.EnableGzip({.gzip = 1});
     ASSERT_TRUE(engine.Run(request));

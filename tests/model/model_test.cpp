@@ -203,6 +203,12 @@ TEST_F(Meetings, ComeFromBytesAndFiles) {
   EXPECT_EQ(loaded[0]->GetAttendeeCount(), 1);
   EXPECT_EQ(factory.LoadMeetingItemsFromFile(path + "x", loaded, count), 0);
   EXPECT_EQ(count, 2u);
+
+  item->SetTopic("cut caf\xc3");  // within a character
+  EXPECT_EQ(factory.SaveMeetingItemsToFile(path, saved, 4), 1);
+  EXPECT_EQ(factory.LoadMeetingItemsFromFile(path, loaded, count), 1);
+  EXPECT_EQ(loaded[0]->GetTopic(), "cut caf\uFFFD");
+  EXPECT_EQ(loaded[1]->GetTopic(), "Plans");
 }
 
 // Profiles.

@@ -130,7 +130,7 @@ TEST_F(GoogleClient, ListsEvents) {
     ASSERT_TRUE(google.ListCalendarChanges("t", "a@x.org", "s=+", id));
     EXPECT_THAT(Heard(), ElementsAre(c.heard));
   }
-  EXPECT_THAT(web.Requests().back().target, HasSubstr("?timeZone=UTC&syncToken=s=+&"));
+  EXPECT_THAT(web.Requests().back().target, HasSubstr("?timeZone=UTC&syncToken=s=%2B&"));
   unsetenv("TZ");
   tzset();
 }

@@ -7,6 +7,7 @@
 #include "pbx.pb.h"
 #include "qurobase-web-service.pb.h"
 #include "request.pb.h"
+#include "serialize/utf8.h"
 
 using namespace com::norvane::webapp::proto;
 
@@ -69,6 +70,30 @@ TEST(MessageBuffer, TextsOfTheHostChannelCarryAnyBytes) {
   qurobase_web_service::Response back;
   ASSERT_TRUE(ParseProtoFromBuffer(back, bytes));
   EXPECT_EQ(back.http_response().body(), "\xC3\x28");
+}
+
+TEST(MessageBuffer, NoTextMakesAMessageUnreadable) {
+  const std::string good[] = {"", "longer than one block",
+                              "caf\u00E9 \u20AC \U0001F600 \U0010FFFF"};
+  for (const std::string& text : good) EXPECT_EQ(Utf8(text), text);
+  const struct {
+    const char* text;
+    std::string passes;
+  } cases[] = {
+      {"cut caf\xC3", "cut caf\uFFFD"},
+      {"Latin caf\xE9, longer", "Latin caf\uFFFD, longer"},
+      {"\xC0\x80", "\uFFFD\uFFFD"},                      // longer than it must be
+      {"\xE0\x9F\xBF.", "\uFFFD\uFFFD\uFFFD."},          // so is this
+      {"\xED\xA0\x80", "\uFFFD\uFFFD\uFFFD"},            // half a pair of UTF-16
+      {"\xF4\x90\x80\x80", "\uFFFD\uFFFD\uFFFD\uFFFD"},  // beyond the last character
+      {"\xF0\x9F\x98 \xE2\x82\xAC", "\uFFFD\uFFFD\uFFFD \u20AC"},
+  };
+  for (const auto& [text, passes] : cases) {
+    MeetingProto meeting, read;
+    meeting.set_topic(Utf8(text));
+    EXPECT_EQ(meeting.topic(), passes);
+    EXPECT_TRUE(ParseProtoFromBuffer(read, Bytes(meeting)));
+  }
 }
 
 TEST(MessageBuffer, OnlyWholeMessagesAreAccepted) {

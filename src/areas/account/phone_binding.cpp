@@ -91,7 +91,7 @@ bool PhoneBinding::PhoneQueryContact(const std::vector<Text>& phoneNumbers, cons
   com::norvane::webapp::proto::Request body;
   auto& contacts = *body.mutable_phonecontacts();
   for (const Text& number : phoneNumbers) {
-    if (!number.empty()) contacts.add_phonenumber(number);
+    if (!number.empty()) contacts.add_phonenumber(Utf8(number));
   }
   CNVWebServiceContext& context = m_hub.context;
   return Submit(m_hub,

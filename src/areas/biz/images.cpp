@@ -4,6 +4,7 @@
 #include <response.pb.h>
 
 #include "areas/biz/biz_row.h"
+#include "serialize/utf8.h"
 
 using com::norvane::webapp::proto::Response;
 using namespace NV_webservice::httprequest;
@@ -34,9 +35,9 @@ std::string Serialized(const qAutoAvatarRequestEntity& r) {
   if (r.m_avatarValue1) avatar.set_int32value1(*r.m_avatarValue1);
   if (r.m_avatarValue2) avatar.set_int32value2(*r.m_avatarValue2);
   if (r.m_avatarValue3) avatar.set_int32value3(*r.m_avatarValue3);
-  if (r.m_data) avatar.set_data(*r.m_data);
-  if (r.m_thumbFileId) avatar.set_thumb_file_id(*r.m_thumbFileId);
-  if (r.m_autoGenData) avatar.set_auto_gen_data(*r.m_autoGenData);
+  if (r.m_data) avatar.set_data(Utf8(*r.m_data));
+  if (r.m_thumbFileId) avatar.set_thumb_file_id(Utf8(*r.m_thumbFileId));
+  if (r.m_autoGenData) avatar.set_auto_gen_data(Utf8(*r.m_autoGenData));
   return avatar.SerializeAsString();
 }
 RequestPtr AskSaveAvatar(HubCore& core, const qAutoAvatarRequestEntity& r) {

@@ -97,7 +97,6 @@ RequestPtr AskDownload(HubCore& core, const qDownloadingFileRequestEntity& r) {
                .replaceTarget = r.m_replaceTarget,
                .sha256 = r.m_computeSha256})
       .ReplyHeaders()
-      .NeverGiveUp()
       .Finish();
 }
 void ReadDownload(qDownloadingFileRequestEntity& r, Reply& reply) {

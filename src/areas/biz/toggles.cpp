@@ -4,6 +4,7 @@
 
 #include "areas/biz/biz_row.h"
 #include "platform/json.h"
+#include "serialize/utf8.h"
 
 namespace toggle = us::quro::web::toggle::proto;
 using Welm::Take;
@@ -15,16 +16,16 @@ RequestPtr AskRules(HubCore& core, const qFeatureToggleRulesRequestEntity& r) {
   toggle::Request message;
   for (const FeatureToggleQuery& query : r.m_toggles) {
     auto& toggle = *message.add_feature_toggles();
-    if (query.m_name) toggle.set_feature_toggle_name(*query.m_name);
-    if (query.m_service) toggle.set_feature_toggle_service(*query.m_service);
-    if (query.m_group) toggle.set_group(*query.m_group);
+    if (query.m_name) toggle.set_feature_toggle_name(Utf8(*query.m_name));
+    if (query.m_service) toggle.set_feature_toggle_service(Utf8(*query.m_service));
+    if (query.m_group) toggle.set_group(Utf8(*query.m_group));
   }
   if (r.m_hasCustomerProperties) message.mutable_customer_properties();
   for (const CustomerPropertyItem& item : r.m_customerProperties) {
     if (!r.m_hasCustomerProperties) break;
     auto& property = *message.mutable_customer_properties()->add_key_values();
-    if (item.m_key) property.set_key(*item.m_key);
-    for (const Welm::CStringT& value : item.m_values) property.add_value(value);
+    if (item.m_key) property.set_key(Utf8(*item.m_key));
+    for (const Welm::CStringT& value : item.m_values) property.add_value(Utf8(value));
   }
   const std::string bytes = message.SerializeAsString();
   return ToOwnDomain(core, kPost, r.m_domain, "toggle/proto")

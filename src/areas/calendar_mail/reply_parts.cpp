@@ -1,19 +1,10 @@
 #include "areas/calendar_mail/reply_parts.h"
 
-#include <curl/curl.h>
-
 #include "httprequest/header_lines.h"
 #include "platform/numbers.h"
 
 std::string_view TrimmedBody(const Reply& reply) {
   return NV_webservice::httprequest::Trimmed(reply.Body());
-}
-
-bool HasArrived(const Reply& reply) {
-  const Reply::CHttpRequest& request = reply.Request();
-  const bool isFile = request.GetRequestInfo().downloadToFile;
-  return !reply.HasFailed() && request.GetCurlCode() == 0 &&
-         (!isFile || request.IsDownloadComplete());
 }
 
 int32_t RetryAfter(const Reply& reply) {

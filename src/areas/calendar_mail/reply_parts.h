@@ -6,9 +6,6 @@
 /// Without blanks around it.
 std::string_view TrimmedBody(const Reply& reply);
 
-/// False when the transfer broke off, or when a file that was to be written isn't complete.
-bool HasArrived(const Reply& reply);
-
 /// Adds its header lines to those that are there.
 void KeepHeaders(const Reply& reply, std::vector<Welm::CStringT>& lines);
 

@@ -8,6 +8,7 @@
 #include "requests/business_call.h"
 #include "requests/draft.h"
 #include "requests/options.h"
+#include "serialize/utf8.h"
 
 using NV_webservice::httprequest::kEmitterRequest;
 
@@ -22,7 +23,7 @@ struct SmsInvitation final : BusinessCall<qInviteToCallBySMSRequestEntity> {
     FromDataToProto(m_record, *message.mutable_sendsmsproto());
     message.mutable_meeting();
     if (!m_record.m_token.IsEmpty()) {
-      message.mutable_meeting()->set_token(m_record.m_token.Reveal());
+      message.mutable_meeting()->set_token(Utf8(m_record.m_token.Reveal()));
     }
     return Post(m_context, m_context.GetWebServerURL(), "conf/invite/sms", kEmitterRequest)
         .Query("uid", m_record.m_uid)

@@ -71,8 +71,6 @@ RequestPtr CreateLinkPreviewRequest(HubCore& core, LinkPreviewRequest& r) {
       .Finish();
 }
 
-void KeepResult(LinkPreviewRequest&, Reply&) {}
-
 // Documents that the caller reads himself. When the session has expired they say so.
 
 void KeepDocument(BaseRequest& typed, Reply& reply, std::string& document) {
@@ -260,7 +258,7 @@ void ReadAppLink(AppLinkSignalRequest& r, const Json::Value& reply) {
 }
 
 constexpr TypedRow kRows[] = {
-    Row<CreateLinkPreviewRequest>(9, FromReply<KeepResult>),
+    Row<CreateLinkPreviewRequest>(9, TakeTransferResult),
     Row<CreateChannelPreviewRequest>(42, FromReply<KeepReply<GetWhiteboardpreviewInfoRequest>>),
     Row<CreateCardHistoryRequest>(46, FromReply<KeepReply<MCC_SyncMessageRequest>>),
     Row<CreateCardParticipantsRequest>(47, FromReply<KeepReply<MCC_SyncParticipantRequest>>),

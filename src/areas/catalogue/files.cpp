@@ -32,19 +32,13 @@ RequestPtr CreateDownloadFromFileServerRequest(HubCore& core, DownloadFromFileSe
                                    {.extensionFromContentType = r.m_addsExtension,
                                     .keepPartialFile = r.m_keepsPartialFile,
                                     .replaceTarget = 1})
-                           .Policy({.holdSend = 1, .proxyAuthPolicy = 1, .unrestrictedAuth = 1})
+                           .Policy({.proxyAuthPolicy = 1, .unrestrictedAuth = 1})
                            .Common({.identity = r.m_addsCommonHeaders})
                            .FromLink()
                            .Finish();
   if (!request || IsBeingLoaded(core, request->GetURL())) return nullptr;
   request->SetResumable();
   return request;
-}
-
-void ReadDownloadedFile(DownloadFromFileServer& r, Reply& reply) {
-  if (r.m_result == 0 && !reply.Request().IsDownloadComplete()) {
-    r.m_result = int32_t(reply.Request().GetErrorCode());
-  }
 }
 
 // The file service knows the user by his session, and its redirects lead to others.
@@ -121,7 +115,7 @@ RequestPtr CreateRefreshShareKeyRequest(CNVWebServiceContext& context, RefreshSh
 }
 
 constexpr TypedRow kRows[] = {
-    Row<CreateDownloadFromFileServerRequest>(51, FromReply<ReadDownloadedFile>),
+    Row<CreateDownloadFromFileServerRequest>(51, TakeTransferResult),
     Row<CreateFileUploadRequest>(52, FromReply<ReadUploadedFile>),
     Row<CreateFileShareLinkRequest>(53, FromReply<ReadShareLink>),
     Row<CreateRefreshShareKeyRequest>(102),

@@ -31,8 +31,8 @@ void ReadMyRooms(MyRoomsRequest& r, const Response& reply) {
 RequestPtr CreateRoomInfoRequest(CNVWebServiceContext& context, RoomInfoRequest& r) {
   com::norvane::webapp::proto::Request body;
   auto& room = *body.mutable_quropresence();
-  if (!r.m_shareKey.IsEmpty()) room.set_skey(r.m_shareKey.Reveal());
-  if (!r.m_jid.empty()) room.set_jid(r.m_jid);
+  if (!r.m_shareKey.IsEmpty()) room.set_skey(Utf8(r.m_shareKey.Reveal()));
+  if (!r.m_jid.empty()) room.set_jid(Utf8(r.m_jid));
   room.set_boolvalue9(r.m_flag);
   return ToRoomService(context, r, "qp/roominfo/get")
       .RefuseIf(r.m_shareKey.IsEmpty() && r.m_jid.empty())

@@ -5,6 +5,7 @@
 #include "crypto/encodings.h"
 #include "platform/files.h"
 #include "serialize/message_buffer.h"
+#include "serialize/utf8.h"
 
 using namespace messengerproto;
 using Welm::CStringT;
@@ -15,14 +16,14 @@ void Write(const RichStyleItem& item, bool fileNameOnly, FontStyteItem& message)
   const CStringT name = Welm::CFileName(item.fileName).GetFileNamePart();
   message.set_firstint(item.value2);
   message.set_secondint(item.value3);
-  message.set_fileid(item.fileId);
-  message.set_filename(fileNameOnly ? name : item.fileName);
+  message.set_fileid(Utf8(item.fileId));
+  message.set_filename(Utf8(fileNameOnly ? name : item.fileName));
   message.set_firstuint(item.value6);
   message.mutable_imagesize()->set_width(item.imageNumber1);
   message.mutable_imagesize()->set_height(item.imageNumber2);
   message.set_firstlong(item.value8);
-  message.set_reserve1(item.reserve1);
-  message.set_reserve2(item.reserve2);
+  message.set_reserve1(Utf8(item.reserve1));
+  message.set_reserve2(Utf8(item.reserve2));
 }
 
 RichStyleItem Read(const FontStyteItem& message) {
@@ -39,13 +40,13 @@ RichStyleItem Read(const FontStyteItem& message) {
 }
 
 void WriteMail(const RichMessageStyle& style, MailInfo& mail) {
-  mail.set_mailtitle(style.mailTitle);
-  mail.set_fromjid(style.mailFromJid);
-  mail.set_fromname(style.mailFromName);
-  mail.set_mailbody(style.mailBody);
+  mail.set_mailtitle(Utf8(style.mailTitle));
+  mail.set_fromjid(Utf8(style.mailFromJid));
+  mail.set_fromname(Utf8(style.mailFromName));
+  mail.set_mailbody(Utf8(style.mailBody));
   mail.set_firstlong(style.mailNumber);
-  mail.set_mailid(style.mailId);
-  mail.set_extinfo(style.mailExtInfo);
+  mail.set_mailid(Utf8(style.mailId));
+  mail.set_extinfo(Utf8(style.mailExtInfo));
 }
 
 void ReadMail(const MailInfo& mail, RichMessageStyle& style) {
@@ -72,10 +73,10 @@ bool RichMessages::EncodeRichMessage(const RichMessageStyle& style, int32_t file
   }
   if (style.mailNumber > 0) WriteMail(style, *message.mutable_mailinfo());
   for (const CStringT& preview : style.previews) {
-    message.add_apppreviewcards()->set_payload(preview);
+    message.add_apppreviewcards()->set_payload(Utf8(preview));
   }
   if (!style.declineMeetingId.empty()) {
-    message.mutable_declinemsg()->set_meetingid(style.declineMeetingId);
+    message.mutable_declinemsg()->set_meetingid(Utf8(style.declineMeetingId));
   }
   std::string bytes;
   if (!SerializeProtoToBuffer(message, bytes) || bytes.empty()) return false;

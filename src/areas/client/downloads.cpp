@@ -45,8 +45,7 @@ void AddKeys(CNVWebServiceContext& context, Draft& draft, const DownloadOptions_
 
 int32_t CodeOfDownload(const CHttpRequest& request, bool failed) {
   if (failed) return kTransferFailed;
-  const bool isWhole = request.GetHttpStatus() == 200 && request.IsDownloadComplete();
-  return isWhole ? 0 : int32_t(request.GetErrorCode());
+  return request.GetHttpStatus() == 200 ? 0 : int32_t(request.GetErrorCode());
 }
 
 void Tell(HubCore& hub, const CHttpRequest& request, int32_t code) {

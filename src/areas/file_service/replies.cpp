@@ -79,15 +79,15 @@ Outcome RefusalOf(const Request& request, Detail detail) {
 
 /// The server had the file, whether all of it came or not.
 bool WasFound(const Request& request) {
-  constexpr int32_t kBrokenOff = -1;
-  return request.GetHttpStatus() == 200 || request.GetHttpStatus() == kBrokenOff;
+  return request.GetHttpStatus() == 200 ||
+         request.GetHttpStatus() == NV_webservice::httprequest::kBrokenOff;
 }
 
 Outcome OutcomeOfDownload(const Request& request, bool failed, Detail detail) {
   constexpr int32_t kWriteError = 23;
   if (failed) return {kTransferFailed};
   if (!WasFound(request)) return RefusalOf(request, detail);
-  if (!request.IsDownloadComplete()) {
+  if (request.GetHttpStatus() != 200) {
     return {request.GetCurlCode() == kWriteError ? kDiskFailed : int32_t(request.GetErrorCode())};
   }
   Welm::SetQuarantineAttribute(request.GetDownloadFilePath());

@@ -65,7 +65,7 @@ bool CQuroLaunchConfParameter::WriteToProto(LaunchConfParameter& message) const 
   const std::lock_guard lock(m_mutex);
   for (const auto& [host, servers] : m_proxyServers) {
     auto& proxies = *message.mutable_sdkcontext()->add_proxyservermaps();
-    proxies.set_host(host);
+    proxies.set_host(Utf8(host));
     Put(servers, proxies.mutable_servers(), How::All);
   }
   return true;

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "serialize/message_buffer.h"
+#include "serialize/utf8.h"
 
 using namespace com::norvane::webapp::proto;
 using Text = Welm::CStringT;
@@ -146,7 +147,7 @@ bool CQuroPollQuestion::IsAnswered() const {
 
 bool CQuroPollQuestion::Write(Answer& answer) const {
   if (questionID.empty() || questionType < 0) return false;
-  answer.set_questionid(questionID);
+  answer.set_questionid(Utf8(questionID));
   answer.set_questiontype(questionType);
   for (const auto& question : m_subQuestions) {
     if (!question.Write(*answer.add_subanswers())) return false;
@@ -154,8 +155,8 @@ bool CQuroPollQuestion::Write(Answer& answer) const {
   if (!m_subQuestions.empty()) return true;
   for (const auto& chosen : m_answers) {
     if (!chosen.IsChosen()) continue;
-    if (!chosen.GetAnswerID().empty()) answer.add_optionid(chosen.GetAnswerID());
-    if (!chosen.GetTextAnswer().empty()) answer.set_answer(chosen.GetTextAnswer());
+    if (!chosen.GetAnswerID().empty()) answer.add_optionid(Utf8(chosen.GetAnswerID()));
+    if (!chosen.GetTextAnswer().empty()) answer.set_answer(Utf8(chosen.GetTextAnswer()));
   }
   return true;
 }

@@ -6,6 +6,7 @@
 #include "areas/meeting/web_calls.h"
 #include "crypto/encodings.h"
 #include "platform/stores.h"
+#include "serialize/utf8.h"
 #include "web_service_host_app.h"
 
 using namespace com::norvane::webapp::proto;
@@ -61,13 +62,13 @@ void FillLocalRecordingProto(INVWebServiceHostApp* host, const IRecording& recor
   std::string location;
   if (host) host->GetDeviceName(machine);
   crypto::UrlUnescape(recording.GetLocation(), location);
-  m.set_machineid(host ? host->GetDeviceId() : Text());
-  m.set_machinename(machine);
+  m.set_machineid(Utf8(host ? host->GetDeviceId() : Text()));
+  m.set_machinename(Utf8(machine));
   m.set_int64value3(recording.GetFirstValue());
   m.set_int64value4(recording.GetSecondValue() * kMillisecondsPerSecond);
-  m.set_topic(recording.GetTopic());
-  m.set_location(location);
-  m.set_meetingid(recording.GetId());
+  m.set_topic(Utf8(recording.GetTopic()));
+  m.set_location(Utf8(location));
+  m.set_meetingid(Utf8(recording.GetId()));
 }
 
 bool IsToBeAdded(const IRecording* recording) {

@@ -6,6 +6,7 @@
 #include "areas/meeting/web_calls.h"
 #include "records/room_info_proto.h"
 #include "requests/options.h"
+#include "serialize/utf8.h"
 
 using com::norvane::webapp::proto::Request;
 using Secret = Welm::CSensitiveStringT;
@@ -34,7 +35,7 @@ Request AboutKey(const Secret& shareKey) {
   auto& presence = *request.mutable_quropresence();
   presence.set_int32value1(kDirectShare);
   presence.set_userid("");
-  presence.set_skey(shareKey.Reveal());
+  presence.set_skey(Utf8(shareKey.Reveal()));
   return request;
 }
 

@@ -138,7 +138,7 @@ void PhoneFiles::OnResponseFor_PbxDownloadFileRequest(CHttpRequest& request, boo
   } else if (ReadHeader(request, "x-internal-error", internalCode) && internalCode) {
     if (IsSentAgain(request, int32_t(internalCode))) return;
     code = internalCode == kNewSessionWanted ? kNewSessionWanted : kFailed;
-  } else if (request.IsDownloadComplete()) {
+  } else {
     code = 0;
   }
   Welm::Log(Welm::LogLevel::Info, "[PBXWebService::OnResponseFor_PbxDownloadFileRequest] req ID : ",

@@ -150,7 +150,7 @@ void WriteGroups(const std::vector<PBXProxyServerIPData>& servers,
     if (server.priority != kOfSameGroup || groups.empty()) {
       groups.Add()->set_priority(server.priority);
     }
-    groups.rbegin()->add_iplist(server.ip);
+    groups.rbegin()->add_iplist(Utf8(server.ip));
   }
 }
 
@@ -216,7 +216,7 @@ void WritePolicies(const PBXStaticProfileData& r, StaticProfileEx& m) {
   Json::Value json;
   json["privacyPolicy"] = text(r.privacyPolicy);
   json["termsPolicy"] = text(r.termsPolicy);
-  m.set_verifyphonenumberpolicylink(Welm::WriteJson(json));
+  m.set_verifyphonenumberpolicylink(Utf8(Welm::WriteJson(json)));
 }
 
 void ReadFeatureOptions(const StaticProfileEx& m, PBXStaticProfileData& r) {

@@ -96,13 +96,19 @@ def write(member, m='m.'):
     elif member.has('clamped'):
         put = f'{m}set_{field.accessor}({within(member, value)} ? {value} : 0);'
     else:
-        text = (f'{value}.Reveal()' if 'Secret' in member.type else
-                f'UpToZero({value})' if member.text and not keeps_zeros(member) else value)
-        put = f'{m}set_{field.accessor}({text});'
+        put = f'{m}set_{field.accessor}({text_of(member, value)});'
     tests = [*written_when(member, source, value)]
     wanted = ' && '.join(f'({t})' if '||' in t and len(tests) > 1 else t for t in tests)
     made = f'{m}mutable_{field.accessor}();\n  ' * member.has('forced')
     return made + when(wanted, put)
+
+
+def text_of(member, value):
+    if 'Secret' in member.type:
+        value += '.Reveal()'
+    elif member.text and not keeps_zeros(member):
+        return f'UpToZero({value})'
+    return f'Utf8({value})' if member.field.type == 'Text' else value
 
 
 def write_list(member, m, value, how):

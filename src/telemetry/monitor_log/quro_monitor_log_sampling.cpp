@@ -9,6 +9,7 @@
 #include "platform/numbers.h"
 #include "platform/settings.h"
 #include "platform/stores.h"
+#include "serialize/utf8.h"
 #include "telemetry/snowplow_object.h"
 
 namespace NV_webservice {
@@ -139,15 +140,15 @@ void QuroMonitorLogSampling::LoadSamplingConfig() {
 bool QuroMonitorLogSampling::GetSamplingConfig(CStringT& text) const {
   if (m_version.empty() || (m_isPTProcess && m_configText.empty())) return false;
   Message message;
-  message.set_version(m_version);
+  message.set_version(Utf8(m_version));
   message.set_userrate(m_userRate);
   message.set_accounttype(m_accountType);
   message.set_ratehash(m_rateHash);
   for (const auto& [name, fields] : m_exceptions) {
     auto* const exception = message.add_exceptions();
-    exception->set_eventname(name);
+    exception->set_eventname(Utf8(name));
     for (const SamplingField& field : fields) {
-      exception->add_items(Welm::WriteJson(WriteField(field, kMessageForm)));
+      exception->add_items(Utf8(Welm::WriteJson(WriteField(field, kMessageForm))));
     }
   }
   text = crypto::ToBase64(message.SerializeAsString());

@@ -40,7 +40,7 @@ void QuroCalendarWebService::ReadReply(BaseRequest& typed, Reply& reply) {
   const int32_t status = reply.Status();
   const bool isGood =
       status == 200 || status == row->success || (status == 204 && row->method == kDelete);
-  if (!reply.HasFailed()) r.m_result = isGood && HasArrived(reply) ? 0 : provider->judge(reply);
+  if (!reply.HasFailed()) r.m_result = isGood ? 0 : provider->judge(reply);
   KeepReply(r, reply);
 }
 

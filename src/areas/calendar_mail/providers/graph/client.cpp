@@ -45,7 +45,7 @@ int32_t CodeOfError(Reply& reply) {
 bool IsDone(int32_t typedId, const Reply& reply) {
   const int32_t status = reply.Status();
   return (typedId == 154 && status == 204) || (typedId == 156 && status == 202) ||
-         (typedId == 158 && status == 200 && HasArrived(reply));
+         (typedId == 158 && status == 200);
 }
 
 }  // namespace

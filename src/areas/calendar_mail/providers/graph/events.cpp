@@ -105,7 +105,7 @@ bool CQuroGraphWebService::Graph_GetAttachment(Text& id, const Text& calendarId,
                                                const Text& path) {
   Draft draft = Event(kGet, calendarId, eventId);
   draft.Path("attachments").Segment(Escaped(attachmentId)).Path("$value").ToFile(path, 0, {});
-  return Send(158, draft.NeverGiveUp().Finish(), id, [this, path](const Call& call) {
+  return Send(158, draft.Finish(), id, [this, path](const Call& call) {
     if (m_sink) m_sink->OnGetAttachment(call.m_requestId, call.m_result, path);
   });
 }
