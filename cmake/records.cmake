@@ -27,6 +27,7 @@ function(field_lists target folder)
       DEPENDS ${list} ${scripts} ${MESSAGE_SCHEMAS} DEPFILE ${RECORDS}/${name}.d
       VERBATIM)
     list(APPEND all ${outputs})
+    set_property(GLOBAL APPEND PROPERTY HOST_RECORDS ${RECORDS}/host/records/${name}.h)
   endforeach()
   target_sources(${target} PRIVATE ${all})
   target_include_directories(${target} PUBLIC ${RECORDS})

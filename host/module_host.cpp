@@ -3,6 +3,7 @@
 #include <dlfcn.h>
 
 #include <chrono>
+#include <filesystem>
 #include <thread>
 
 #include "bus_messages.h"
@@ -16,9 +17,15 @@ constexpr int kLoadFlags = RTLD_NOW | RTLD_LOCAL | RTLD_NODELETE;
 constexpr int kLoadFlags = RTLD_NOW | RTLD_LOCAL;
 #endif
 
+std::string FileBesideThisLibrary() {
+  Dl_info library;
+  dladdr(reinterpret_cast<void*>(&FileBesideThisLibrary), &library);
+  return std::filesystem::path(library.dli_fname).replace_filename("qWebService.so");
+}
+
 }  // namespace
 
-ModuleHost::ModuleHost() : ModuleHost(MODULE_FILE) {}
+ModuleHost::ModuleHost() : ModuleHost(FileBesideThisLibrary()) {}
 
 ModuleHost::ModuleHost(const std::string& file) {
   m_library = dlopen(file.c_str(), kLoadFlags);

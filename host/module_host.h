@@ -9,7 +9,7 @@
 
 class ModuleHost {
  public:
-  /// The module that was built with this program. Check the object before use.
+  /// The module beside the library that holds this class. Check the object before use.
   ModuleHost();
   explicit ModuleHost(const std::string& file);
   ~ModuleHost();

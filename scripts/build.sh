@@ -12,7 +12,10 @@ install_packages() {
   local as_root=()
   [ "$(id -u)" = 0 ] || as_root=(sudo)
   # shellcheck disable=SC2086
-  "${as_root[@]}" scripts/install.sh $missing
+  "${as_root[@]}" scripts/install.sh $missing || {
+    echo "These packages are missing, and couldn't be installed:" $missing >&2
+    exit 1
+  }
 }
 
 # build PRESET [TARGET...]

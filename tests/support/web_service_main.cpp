@@ -22,7 +22,7 @@ void WriteDeployment(const std::string& path, int port) {
   Json::Value deployment;
   Welm::ReadFile(DEPLOYMENT_FILE, example);
   Welm::ParseJson(TourScript::Keys().AddTo(example), deployment);
-  for (const char* const host : {"google_apis", "google_people", "graph_batch"}) {
+  for (const char* const host : {"web", "google_apis", "google_people", "graph_batch"}) {
     deployment["hosts"][host] = "127.0.0.1:" + std::to_string(port);
   }
   Welm::ReplaceFile(path, Welm::WriteJson(deployment));
