@@ -17,6 +17,7 @@ namespace {
 
 constexpr size_t kKeptBytes = 8 * 1024 * 1024;
 constexpr size_t kFileBlock = 64 * 1024;
+constexpr int64_t kMostFileBytes = 20 * 1024 * 1024;  // then the next file begins
 
 /// The newest lines, in a ring of fixed size. Each is a header followed by its text.
 class KeptLines {
@@ -109,13 +110,23 @@ struct State {
   std::mutex mutex;
   TimeStamp stamp;
   KeptLines kept;
+  std::string path;
   File file;
+  int64_t fileBytes = 0;
   std::string unwritten;  // for the file
+
+  void OpenFile() {
+    file = path.empty() ? File() : File(path, O_WRONLY | O_CREAT | O_APPEND);
+    fileBytes = file ? file.Size() : 0;
+  }
 
   void WriteFile() {
     // A full disk loses lines; nobody could be told.
     if (file && !unwritten.empty()) (void)file.Write(unwritten);
+    fileBytes += int64_t(unwritten.size());
     unwritten.clear();
+    if (!file || fileBytes < kMostFileBytes) return;
+    if (Files().Rename(path, path + ".old")) OpenFile();
   }
 };
 
@@ -150,7 +161,8 @@ bool OpenLogFile(const std::string& path) {
   State& log = TheLog();
   std::lock_guard lock(log.mutex);
   log.WriteFile();
-  log.file = path.empty() ? File() : File(path, O_WRONLY | O_CREAT | O_APPEND);
+  log.path = path;
+  log.OpenFile();
   return bool(log.file);
 }
 

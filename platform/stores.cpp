@@ -44,6 +44,8 @@ CStringT PropertyStore::Read(const char* key, const char* section) {
 }
 
 bool PropertyStore::Write(const char* key, const CStringT& value, const char* section) {
+  CStringT stored;
+  if (Read(key, stored, section) && stored == value) return true;  // nobody needs to be waited for
   return Update(
       key, [&](const CStringT&) { return value; }, section);
 }

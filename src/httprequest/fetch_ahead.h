@@ -22,5 +22,9 @@ inline void FetchAhead(const std::vector<CHttpRequest*>& requests, size_t now) {
   FetchAhead(*requests[now + 1]);
   FetchAhead(requests[now + 1]->Transfer());
 }
+inline void FetchAhead(const CHttpRequest* request) {
+  FetchAhead(*request);
+  FetchAhead(const_cast<CHttpRequest*>(request)->Transfer());
+}
 
 }  // namespace NV_webservice::httprequest

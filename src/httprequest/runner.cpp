@@ -1,6 +1,7 @@
 #include "httprequest/runner.h"
 
 #include <algorithm>
+#include <chrono>
 
 #include "httprequest/buffer_sink.h"
 #include "httprequest/curl_request.h"
@@ -72,6 +73,7 @@ void CNVHttpRequestRunner::Stop() {
   m_neighbours = {};
   m_underWay.clear();
   m_watched.clear();
+  m_toDeliver.clear();
   m_delayed = {};
   m_refusedLogins.TakeAll();
 }
@@ -192,12 +194,18 @@ void CNVHttpRequestRunner::AskForLogins() {
   }
 }
 
+/// The host draws its window between two ticks, so that replies which take long to read wait for
+/// the next one.
 void CNVHttpRequestRunner::DeliverFinished() {
+  constexpr auto kLongest = std::chrono::milliseconds(8);
+  const auto end = std::chrono::steady_clock::now() + kLongest;
   const std::vector<CHttpRequest*> finished = m_finished.TakeAll();
-  for (size_t i = 0; i < finished.size(); ++i) {
-    CHttpRequest* const request = finished[i];
+  m_toDeliver.insert(m_toDeliver.end(), finished.begin(), finished.end());
+  while (!m_toDeliver.empty() && std::chrono::steady_clock::now() < end) {
+    CHttpRequest* const request = m_toDeliver.front();
+    m_toDeliver.pop_front();
     if (!RemoveFirst(m_underWay, request)) return;  // everything has been stopped meanwhile
-    FetchAhead(finished, i);
+    if (!m_toDeliver.empty()) FetchAhead(m_toDeliver.front());
     if (WebSocketTransport* webSocket = request->Transfer().WebSocket()) webSocket->DeliverEvents();
     std::erase(m_watched, request);
     request->ReportProgress();  // what came since the last look

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <deque>
 #include <memory>
 #include <vector>
 
@@ -77,6 +78,8 @@ class CNVHttpRequestRunner final : private commuter::commuter_sink_t {
   uint32_t GetFlags() const { return m_flags; }
 
   bool IsBusy() const { return !m_underWay.empty(); }
+  /// Replies have come that the next heartbeats will deliver.
+  bool HasMore() const { return !m_toDeliver.empty(); }
 
  private:
   enum HandOverMode { kNone = 0, kLarge = 1, kDownloadsByUrl = 2 };
@@ -104,6 +107,7 @@ class CNVHttpRequestRunner final : private commuter::commuter_sink_t {
   std::vector<CHttpRequest*> m_watched;   // of these, those with something to tell meanwhile
   DelayedRequests<Welm::Time> m_delayed;
   PostedQueue<CHttpRequest*> m_finished;
+  std::deque<CHttpRequest*> m_toDeliver;  // taken from there
   PostedQueue<ProxyInfo> m_refusedLogins;
   Welm::Worker m_files;  // hashes, unzips and moves files, so that no transfer waits for a disk
   std::unique_ptr<CNVHttpRequestThread> m_worker;

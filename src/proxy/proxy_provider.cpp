@@ -129,7 +129,8 @@ ProxyProvider::Answer ProxyProvider::FindWay(const Welm::CStringT& url, bool may
   const auto ways = m_ways;
   if (mayWait) {
     lock.unlock();
-    way = ways->Find(url);
+    auto known = ways->FindKnown(url, [] { return true; });  // it is found right here
+    way = known ? std::move(*known) : ways->Find(url);
     return kFound;
   }
   auto known =

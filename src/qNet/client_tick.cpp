@@ -38,7 +38,7 @@ void UrlRequestClient::Tick(Welm::Time now) {
     m_runner->HeartBeat();
   }
   m_webSockets.HeartBeat();
-  EndLateRequests(now);
+  if (!m_runner || !m_runner->HasMore()) EndLateRequests(now);  // the host may have been away
   ReportPartProgress(now);
   SendWaitingRaceParts(now);
   SendParkedForThisTick();

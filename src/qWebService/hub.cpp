@@ -6,6 +6,7 @@
 #include "areas/catalogue/catalogue.h"
 #include "client_data.h"
 #include "core/endpoints.h"
+#include "core/identity.h"
 #include "httprequest/capabilities.h"
 #include "platform/capabilities.h"
 #include "platform/deployment.h"
@@ -75,6 +76,12 @@ void CNVWebService::NotifyAfterInit() {
     Welm::Log(Welm::LogLevel::Info,
               "[CNVWebService::NotifyAfterInit] failed to start general worker.");
   }
+  // A new installation stores them now, and not with the user's first request.
+  worker->Post([] {
+    ClientIdentity identity;
+    identity.GetDeviceID();
+    identity.GetClientId2();
+  });
   ReadOwnOrigins();
   RestoreServerDomains();
   context.UpdateServerKeyInfo();

@@ -5,7 +5,7 @@
 GzipFile::GzipFile(const std::string& path)
     : m_path(path), m_file(path, O_WRONLY | O_CREAT | O_TRUNC) {
   constexpr int kWithGzipHeader = 15 + 16, kUsualMemory = 8;
-  m_isGood = m_file && deflateInit2(&m_stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, kWithGzipHeader,
+  m_isGood = m_file && deflateInit2(&m_stream, Z_BEST_SPEED, Z_DEFLATED, kWithGzipHeader,
                                     kUsualMemory, Z_DEFAULT_STRATEGY) == Z_OK;
 }
 

@@ -3,6 +3,8 @@
 #include <re2/re2.h>
 #include <response.pb.h>
 
+#include <bitset>
+
 #include "platform/guid.h"
 #include "records/moderation_proto.h"
 #include "serialize/record.h"
@@ -33,6 +35,26 @@ size_t FindWord(std::string_view text, std::string_view word) {
   }
   return text.npos;
 }
+
+/// Which pairs of bytes a text holds. Nearly all words are ruled out by one that it lacks.
+class Pairs {
+ public:
+  explicit Pairs(std::string_view text) {
+    for (size_t i = 1; i < text.size(); ++i) m_held.set(At(text, i));
+  }
+  bool MayHold(std::string_view word) const {
+    for (size_t i = 1; i < word.size(); ++i) {
+      if (!m_held[At(word, i)]) return false;
+    }
+    return true;
+  }
+
+ private:
+  static size_t At(std::string_view text, size_t i) {
+    return uint8_t(text[i - 1]) << 8 | uint8_t(text[i]);
+  }
+  std::bitset<65'536> m_held;
+};
 
 /// Where its last `count` characters begin; characters may have several bytes.
 size_t LastCharacters(std::string_view text, size_t count) {
@@ -103,7 +125,9 @@ ModerationRuleSet& ModerationRuleSet::operator=(ModerationRuleSet&&) noexcept = 
 void ModerationRuleSet::Match(const Text& text, ModerationMatchResult& result) const {
   Text lowered = text;
   Welm::welm_astr_lwr(lowered);
+  const Pairs pairs(lowered);
   for (const Entry& entry : m_entries) {
+    if (!pairs.MayHold(entry.keyword)) continue;
     const auto [position, length] = entry.Find(text, lowered);
     if (position == text.npos) continue;
     result.matched = 1;
