@@ -1,6 +1,9 @@
 #include "httprequest/curl_request.h"
 
+#include <netinet/in.h>
+#include <netinet/tcp.h>
 #include <strings.h>
+#include <sys/socket.h>
 
 #include <algorithm>
 #include <utility>
@@ -23,6 +26,14 @@ constexpr size_t kUsualBody = 4000;
 constexpr long kDownloadBuffer = 524'288;
 constexpr int kMostAttempts = 7;
 constexpr int kMostSharedAttempts = 3;  // then the request gets a new connection
+constexpr long kConnectTimeout = 15;    // in seconds; leaves time for another way
+
+/// A connection whose packets nobody confirms ends, so that the next request gets another one.
+int PrepareSocket(void* /*data*/, curl_socket_t socket, curlsocktype /*purpose*/) {
+  constexpr unsigned kLongestSilenceMs = 30'000;
+  setsockopt(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, &kLongestSilenceMs, sizeof kLongestSilenceMs);
+  return CURL_SOCKOPT_OK;
+}
 
 constexpr const char* kContentTypes[] = {
     "Content-Type: application/x-www-form-urlencoded;charset=UTF-8",
@@ -107,6 +118,7 @@ void CNVCUrlRequest::SetFixedOptions() {
   // all other transfers wait with it.
   curl_easy_setopt(handle, CURLOPT_QUICK_EXIT, 1L);
   curl_easy_setopt(handle, CURLOPT_CLOSESOCKETFUNCTION, CloseSocket);
+  curl_easy_setopt(handle, CURLOPT_SOCKOPTFUNCTION, PrepareSocket);
   // Each handshake is judged for itself, whatever another request has accepted.
   curl_easy_setopt(handle, CURLOPT_SSL_SESSIONID_CACHE, 0L);
   curl_easy_setopt(handle, CURLOPT_MAXREDIRS, 5L);
@@ -245,7 +257,7 @@ bool CNVCUrlRequest::BeforeEmitRequest() {
 
 void CNVCUrlRequest::SetTimeouts(long seconds) {
   curl_easy_setopt(m_handle.get(), CURLOPT_TIMEOUT, seconds);
-  curl_easy_setopt(m_handle.get(), CURLOPT_CONNECTTIMEOUT, seconds);
+  curl_easy_setopt(m_handle.get(), CURLOPT_CONNECTTIMEOUT, kConnectTimeout);
 }
 
 /// True for a body that may take its time.

@@ -200,8 +200,8 @@ void UrlRequestClient::GiveUp(CHttpRequest& request) {
   } else {
     DropPart(request, std::move(waiter));
   }
+  request.MarkAborted(kGivenUp);  // if it hasn't left yet, it never will
   if (m_runner && (race || request.m_abortOnGiveUp)) {
-    request.MarkAborted(kGivenUp);
     m_runner->CancelRequest(&request, kGivenUp);
   }
 }

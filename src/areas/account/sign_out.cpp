@@ -57,7 +57,10 @@ bool SignOut::Logout(const Welm::CStringT& code, Welm::CStringT& requestId,
 int64_t ForgetUser(Account& account) {
   constexpr int32_t kSignInMode = 2;
   HubCore& hub = account.hub;
-  if (hub.client) hub.client->FlushPendingRequests(qNet::kForNextTick, true, MarkAsCancelled);
+  if (hub.client) {
+    hub.client->FlushPendingRequests(qNet::kForNextTick, true, MarkAsCancelled);
+    hub.client->FlushPendingRequests(qNet::kForCertificate, true, MarkAsCancelled);
+  }
   EndCaptcha(account);
   account.EndSignIn();
   hub.user = {};
