@@ -112,21 +112,17 @@ struct State {
   KeptLines kept;
   std::string path;
   File file;
-  int64_t fileBytes = 0;
   std::string unwritten;  // for the file
 
-  void OpenFile() {
-    file = path.empty() ? File() : File(path, O_WRONLY | O_CREAT | O_APPEND);
-    fileBytes = file ? file.Size() : 0;
-  }
+  void OpenFile() { file = path.empty() ? File() : File(path, O_WRONLY | O_CREAT | O_APPEND); }
 
   void WriteFile() {
     // A full disk loses lines; nobody could be told.
     if (file && !unwritten.empty()) (void)file.Write(unwritten);
-    fileBytes += int64_t(unwritten.size());
     unwritten.clear();
-    if (!file || fileBytes < kMostFileBytes) return;
-    if (Files().Rename(path, path + ".old")) OpenFile();
+    if (!file || file.Size() < kMostFileBytes) return;
+    OpenFile();  // another process of the client may have begun the next one
+    if (file.Size() >= kMostFileBytes && Files().Rename(path, path + ".old")) OpenFile();
   }
 };
 

@@ -71,9 +71,9 @@ bool QuroSessionMgr::UpdateWebSessionState(const Welm::CSensitiveStringT& carrie
 
 bool QuroSessionMgr::ParkRequestAndUpdateSession(BaseRequest& typed, const CHttpRequest& request) {
   if (!m_core.client || !m_core.user.Owns(request)) return false;
-  m_core.client->AddWaitingTypedRequest(typed);
+  const bool waits = m_core.client->AddWaitingTypedRequest(typed);
   UpdateWebSessionState(request.GetSessionValue());
-  return typed.m_flags & BaseRequest::kRequestParked;
+  return waits;
 }
 
 bool QuroSessionMgr::ParkForResultCode(BaseRequest& typed, const CHttpRequest& request,

@@ -26,7 +26,6 @@ constexpr size_t kUsualBody = 4000;
 constexpr long kDownloadBuffer = 524'288;
 constexpr int kMostAttempts = 7;
 constexpr int kMostSharedAttempts = 3;  // then the request gets a new connection
-constexpr long kConnectTimeout = 15;    // in seconds; leaves time for another way
 
 /// A connection whose packets nobody confirms ends, so that the next request gets another one.
 int PrepareSocket(void* /*data*/, curl_socket_t socket, curlsocktype /*purpose*/) {
@@ -119,6 +118,8 @@ void CNVCUrlRequest::SetFixedOptions() {
   curl_easy_setopt(handle, CURLOPT_QUICK_EXIT, 1L);
   curl_easy_setopt(handle, CURLOPT_CLOSESOCKETFUNCTION, CloseSocket);
   curl_easy_setopt(handle, CURLOPT_SOCKOPTFUNCTION, PrepareSocket);
+  // 15 seconds usually, which leaves time for another way.
+  curl_easy_setopt(handle, CURLOPT_CONNECTTIMEOUT_MS, g_patience * 1000 / 8);
   // Each handshake is judged for itself, whatever another request has accepted.
   curl_easy_setopt(handle, CURLOPT_SSL_SESSIONID_CACHE, 0L);
   curl_easy_setopt(handle, CURLOPT_MAXREDIRS, 5L);
@@ -232,20 +233,18 @@ bool CNVCUrlRequest::BeforeEmitRequest() {
   if (m_info.webSocket) {
     curl_easy_setopt(handle, CURLOPT_CONNECT_ONLY, 1L);
     curl_easy_setopt(handle, CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1));
-    SetTimeouts(0);
     return true;
   }
 
   if (m_handedOver) {
     SetHeaders();
-    SetTimeouts(0);
     return true;
   }
 
   if (!m_body) m_body = MakeBodySink(m_info, std::move(m_reply.body));
   if (m_info.downloadToFile) curl_easy_setopt(handle, CURLOPT_BUFFERSIZE, kDownloadBuffer);
   m_mayTakeLong = SetBody() || m_watched || m_info.MayTakeLong();
-  SetTimeouts(m_mayTakeLong ? 0 : g_patience.load());
+  curl_easy_setopt(handle, CURLOPT_TIMEOUT, m_mayTakeLong ? 0 : g_patience.load());
   if (m_mayTakeLong || m_callerWaits) {
     curl_easy_setopt(handle, CURLOPT_NOPROGRESS, 0L);
     curl_easy_setopt(handle, CURLOPT_XFERINFOFUNCTION, OnProgress);
@@ -253,11 +252,6 @@ bool CNVCUrlRequest::BeforeEmitRequest() {
   }
   SetHeaders();
   return true;
-}
-
-void CNVCUrlRequest::SetTimeouts(long seconds) {
-  curl_easy_setopt(m_handle.get(), CURLOPT_TIMEOUT, seconds);
-  curl_easy_setopt(m_handle.get(), CURLOPT_CONNECTTIMEOUT, kConnectTimeout);
 }
 
 /// True for a body that may take its time.
@@ -353,7 +347,7 @@ bool CNVCUrlRequest::ShouldStopRetry() const {
   return m_stopRetrying || m_attempts > kMostAttempts;
 }
 
-/// libcurl's own limit doesn't notice the single bytes with which servers ask for patience.
+/// libcurl's own limit counts a byte now and then as none, but servers ask for patience that way.
 bool CNVCUrlRequest::StandsStill(int64_t moved) {
   const auto now = std::chrono::steady_clock::now();
   if (std::exchange(m_moved, moved) != moved) m_movedAt = now;

@@ -127,6 +127,9 @@ class CNVCUrlRequest {
   int32_t CloseReason() const { return m_closeReason; }
   void MarkAborted() { m_aborted = true; }
   bool IsAborted() const { return m_aborted; }
+  /// Its host was busy with others when it came.
+  void MarkQueued() { m_queued = true; }
+  bool WasQueued() const { return m_queued; }
 
   /// Progress is counted here and told to its listener on the host thread.
   void WatchProgress() { m_watched = true; }
@@ -135,6 +138,8 @@ class CNVCUrlRequest {
   };
   /// True when there is news since the last call.
   bool TakeProgress(Progress& progress);
+  /// The time in which something has to move begins now.
+  void RestartPatience() { m_moved = -1; }
   void StopRetrying() { m_stopRetrying = true; }
   bool ShouldStopRetry() const;
 
@@ -158,7 +163,6 @@ class CNVCUrlRequest {
   Welm::CStringT UserAgent() const;
   Welm::CSensitiveStringT BearerLine() const;
   void SetLogins();
-  void SetTimeouts(long seconds);
   bool StandsStill(int64_t moved);
 
   bool TakeHeaderLine(std::string_view line);
@@ -231,6 +235,7 @@ class CNVCUrlRequest {
   std::atomic<bool> m_closeWished = false;
   std::atomic<int32_t> m_closeReason = 0;
   std::atomic<bool> m_aborted = false;
+  std::atomic<bool> m_queued = false;
   std::atomic<bool> m_stopRetrying = false;
   std::atomic<bool> m_watched = false;
   std::atomic<bool> m_progressed = false;
@@ -238,7 +243,7 @@ class CNVCUrlRequest {
   std::atomic<double> m_progressNow = 0;
 };
 
-/// For how many seconds a transfer may stand still.
+/// How many seconds an ordinary transfer may take, and one that may take long may stand still.
 void SetPatienceForTesting(long seconds);
 
 }  // namespace NV_webservice::httprequest

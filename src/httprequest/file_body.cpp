@@ -71,9 +71,10 @@ void FileBody::Finish(const BodyEnd& end, HttpReply& reply) {
   reply.localPath = m_target;
   if (m_isRefused) m_refusal.Finish(end, reply);
   if (!m_begun) return;
+  if (m_isRefused) return Discard();
   const bool written = Put(m_block);
   const bool foundNoRoom = !written || reply.curlCode == CURLE_WRITE_ERROR;
-  const bool isPartWanted = m_info.response.keepPartialFile && !foundNoRoom && !m_isRefused;
+  const bool isPartWanted = m_info.response.keepPartialFile && !foundNoRoom;
   if (!IsWhole(end, reply)) return isPartWanted ? void() : Discard();
   if (!written || !End()) {
     reply.curlCode = CURLE_WRITE_ERROR;

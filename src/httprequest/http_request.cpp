@@ -337,6 +337,10 @@ bool CHttpRequest::IsReadyToSend() const {
   return !IsDelayed() && !m_info.MayTakeLong() && !m_info.webSocket && !m_transfer->IsWaiting();
 }
 
+bool CHttpRequest::WasQueued() const {
+  return m_transfer->WasQueued();
+}
+
 void CHttpRequest::CloseConnection(int32_t reason) {
   m_transfer->Close(reason);
 }

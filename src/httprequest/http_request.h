@@ -300,6 +300,8 @@ class CHttpRequest {
   /// may take long: neither grows old.
   virtual bool IsReadyToSend() const;
   virtual bool IsConcurrencyLimited() const { return false; }
+  /// Whether it had to wait until its host was less busy.
+  bool WasQueued() const;
 
   // The end before the reply. These two may be called from any thread.
 

@@ -194,8 +194,8 @@ void CNVHttpRequestRunner::AskForLogins() {
   }
 }
 
-/// The host draws its window between two ticks, so that replies which take long to read wait for
-/// the next one.
+/// Replies that take long to read are spread over some ticks, since the host draws its window
+/// between them.
 void CNVHttpRequestRunner::DeliverFinished() {
   constexpr auto kLongest = std::chrono::milliseconds(8);
   const auto end = std::chrono::steady_clock::now() + kLongest;
@@ -205,7 +205,7 @@ void CNVHttpRequestRunner::DeliverFinished() {
     CHttpRequest* const request = m_toDeliver.front();
     m_toDeliver.pop_front();
     if (!RemoveFirst(m_underWay, request)) return;  // everything has been stopped meanwhile
-    if (!m_toDeliver.empty()) FetchAhead(m_toDeliver.front());
+    if (!m_toDeliver.empty()) FetchAhead(*m_toDeliver.front());
     if (WebSocketTransport* webSocket = request->Transfer().WebSocket()) webSocket->DeliverEvents();
     std::erase(m_watched, request);
     request->ReportProgress();  // what came since the last look
@@ -213,6 +213,10 @@ void CNVHttpRequestRunner::DeliverFinished() {
     if (!m_neighbours.sink) return;  // a listener has stopped everything just now
     m_neighbours.sink->OnRequestFinished(request);
   }
+}
+
+bool CNVHttpRequestRunner::WillDeliver(const CHttpRequest& request) const {
+  return std::ranges::find(m_toDeliver, &request) != m_toDeliver.end();
 }
 
 void CNVHttpRequestRunner::CancelRequest(const Welm::CStringT& id, int32_t code) {

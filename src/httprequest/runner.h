@@ -78,8 +78,8 @@ class CNVHttpRequestRunner final : private commuter::commuter_sink_t {
   uint32_t GetFlags() const { return m_flags; }
 
   bool IsBusy() const { return !m_underWay.empty(); }
-  /// Replies have come that the next heartbeats will deliver.
-  bool HasMore() const { return !m_toDeliver.empty(); }
+  /// Its reply has come, and one of the next heartbeats delivers it.
+  bool WillDeliver(const CHttpRequest& request) const;
 
  private:
   enum HandOverMode { kNone = 0, kLarge = 1, kDownloadsByUrl = 2 };

@@ -151,7 +151,7 @@ void CNVHttpRequestThread::TakeNewRequests() {
   if (m_taken.empty() || !mayStart) return;
   const auto requests = std::exchange(m_taken, {});
   for (size_t i = 0; i < requests.size(); ++i) {
-    FetchAhead(requests, i);
+    if (i + 1 < requests.size()) FetchAhead(*requests[i + 1]);
     Begin(requests[i]);
   }
 }
@@ -197,7 +197,8 @@ void CNVHttpRequestThread::Send(CHttpRequest* request) {
     transfer.Fail(CURLE_UNSUPPORTED_PROTOCOL);
     return m_waiting.Add(request, Clock::now() + kRefusedFor);
   }
-  if (transfer.WebSocket() || m_hosts.Enter(request)) Attach(request);
+  if (transfer.WebSocket() || m_hosts.Enter(request)) return Attach(request);
+  transfer.MarkQueued();
 }
 
 /// What only runs later isn't prepared before: it would have left the processor's caches by then.
@@ -319,7 +320,9 @@ void CNVHttpRequestThread::HoldOrResume() {
   const bool hold = m_hold;
   if (hold == (m_held != nullptr)) return;
   if (!hold) {
-    curl_multi_add_handle(m_multi, std::exchange(m_held, nullptr)->Transfer().Handle());
+    CNVCUrlRequest& transfer = std::exchange(m_held, nullptr)->Transfer();
+    transfer.RestartPatience();
+    curl_multi_add_handle(m_multi, transfer.Handle());
     return;
   }
   if (!m_current) return;

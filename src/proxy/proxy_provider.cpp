@@ -86,12 +86,11 @@ void ProxyProvider::ResolveURLs() {
 
 void ProxyProvider::ResolveURLs(const ProxyWays& ways) {
   const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(2);
-  const auto isFoundHere = [] { return true; };
   std::unique_lock lock(m_mutex);
   while (!m_newURLs.empty() && std::chrono::steady_clock::now() < end) {
     const Welm::CStringT url = m_newURLs.extract(m_newURLs.begin()).value();
     lock.unlock();
-    if (!ways.FindKnown(url, isFoundHere)) ways.Find(url);
+    ways.Find(url);
     lock.lock();
   }
 }
@@ -129,8 +128,7 @@ ProxyProvider::Answer ProxyProvider::FindWay(const Welm::CStringT& url, bool may
   const auto ways = m_ways;
   if (mayWait) {
     lock.unlock();
-    auto known = ways->FindKnown(url, [] { return true; });  // it is found right here
-    way = known ? std::move(*known) : ways->Find(url);
+    way = ways->Find(url);
     return kFound;
   }
   auto known =

@@ -30,9 +30,11 @@ bool ProxyWays::IsDirect(const UrlTarget& target) const {
          regex_match_pattern_list(target.host, m_config.bypass_rules);
 }
 
-bool ProxyWays::IsFresh(const Answer& answer) {
-  const Welm::TimeDelta age = Welm::Time::Now() - answer.time;
-  return age >= Welm::TimeDelta() && age < kKeptFor;
+const ProxyWays::Answer* ProxyWays::FreshAnswer(const UrlTarget& target) const {
+  const auto answer = m_answers.find(target.shown);
+  if (answer == m_answers.end()) return nullptr;
+  const Welm::TimeDelta age = Welm::Time::Now() - answer->second.time;
+  return age >= Welm::TimeDelta() && age < kKeptFor ? &answer->second : nullptr;
 }
 
 ProxyWay ProxyWays::Choose(const Answer& answer, const UrlTarget& target) const {
@@ -47,9 +49,13 @@ ProxyWay ProxyWays::Find(const Welm::CStringT& url) const {
   if (IsDirect(target)) return {};
   Answer answer;
   if (m_script) {
+    std::unique_lock lock(m_mutex);
+    if (const Answer* known = FreshAnswer(target)) return Choose(*known, target);
+    m_beingFound.insert(target.shown);
+    lock.unlock();
     answer.isGiven = m_script->FindProxies(target.shown, target.shownHost, answer.way);
     answer.time = Welm::Time::Now();
-    std::lock_guard lock(m_mutex);
+    lock.lock();
     if (m_answers.size() >= kMostAnswers) m_answers.clear();
     m_answers[target.shown] = answer;
     m_beingFound.erase(target.shown);
@@ -64,8 +70,7 @@ std::optional<ProxyWay> ProxyWays::FindKnown(const Welm::CStringT& url,
   if (IsDirect(target)) return ProxyWay();
 
   std::lock_guard lock(m_mutex);
-  const auto answer = m_answers.find(target.shown);
-  if (answer != m_answers.end() && IsFresh(answer->second)) return Choose(answer->second, target);
+  if (const Answer* known = FreshAnswer(target)) return Choose(*known, target);
   if (m_beingFound.contains(target.shown)) return std::nullopt;
   if (!findLater()) return Choose({}, target);
   m_beingFound.insert(target.shown);

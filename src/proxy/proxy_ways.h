@@ -27,7 +27,7 @@ class ProxyWays {
 
   const ProxyConfig& Config() const { return m_config; }
 
-  /// Asks the script, which may take two seconds.
+  /// Asks the script, which may take two seconds, unless it has answered lately.
   ProxyWay Find(const Welm::CStringT& url) const;
 
   /// At once. Nothing while a script is being asked; when it has yet to be asked, `findLater` gets
@@ -41,11 +41,13 @@ class ProxyWays {
     ProxyWay way;
     Welm::Time time;
   };
-  static bool IsFresh(const Answer& answer);
 
   /// Whether nothing but the direct way is left, before any script is asked.
   bool IsDirect(const UrlTarget& target) const;
   ProxyWay Choose(const Answer& answer, const UrlTarget& target) const;
+
+  /// Under the lock; null when the script has to be asked.
+  const Answer* FreshAnswer(const UrlTarget& target) const;
 
   const ProxyConfig m_config;
   std::unique_ptr<PacScript> m_script;  // null: there is none to ask

@@ -96,15 +96,15 @@ void UrlRequestClient::NotifyBeforeTerm() {
   m_parked.SetSink(nullptr);
   m_parked.ClearAll();
   if (m_runner) m_runner->Stop();
-  Stopped stopped{std::move(m_runner)};
+  Ended ended{std::move(m_runner)};
   m_serial.Clear();
   m_typed.Stop();
 
   m_submissions.TakeAll();
   m_cancellations.TakeAll();
   m_handed.DropKeptWaiters();
-  stopped.handed = m_handed.TakeAll();
-  if (m_ticks) m_stoppedInTick.push_back(std::move(stopped));
+  ended.handed = m_handed.TakeAll();
+  if (m_ticks) m_endedInTick.push_back(std::move(ended));
   m_proxies->Stop();
 }
 
@@ -168,7 +168,11 @@ void UrlRequestClient::OnRequestFinished(CHttpRequest* request) {
   Handed handed = m_handed.Take(request);
   if (!handed.request) return;
   if (MayBeTheProxy(request->GetCurlCode())) m_proxies->ExpireDetectTime();
-  if (handed.state == Handed::GivenUp) return;
+  if (handed.state == Handed::GivenUp) {
+    // Its owner may have let the host tick when he was told.
+    m_endedInTick.emplace_back().handed.push_back(std::move(handed));
+    return;
+  }
   if (handed.state == Handed::Cancelled) return EndCancelled(std::move(handed));
   if (!IsResultOfRace(handed)) return DropPart(*request, std::move(handed.waiter));
 
@@ -191,6 +195,7 @@ void UrlRequestClient::GiveUp(CHttpRequest& request) {
   Handed* const handed = m_handed.Find(&request);
   if (!handed || handed->state != Handed::Running) return;
   handed->state = Handed::GivenUp;
+  request.MarkAborted(kGivenUp);     // if it hasn't left yet, it never will
   request.SetProgressSink(nullptr);  // its owner may delete it as soon as he has the result
   Waiter waiter = std::move(handed->waiter);
   const RacePtr race = handed->race;
@@ -200,7 +205,6 @@ void UrlRequestClient::GiveUp(CHttpRequest& request) {
   } else {
     DropPart(request, std::move(waiter));
   }
-  request.MarkAborted(kGivenUp);  // if it hasn't left yet, it never will
   if (m_runner && (race || request.m_abortOnGiveUp)) {
     m_runner->CancelRequest(&request, kGivenUp);
   }

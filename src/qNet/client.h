@@ -85,7 +85,7 @@ class UrlRequestClient : public IUrlRequestClient,
   int32_t SendTypedRequest(BaseRequest* typed, int32_t option) override;
   BaseRequest* CancelTypedRequest(const Welm::CStringT& requestId, int32_t mode) override;
   OpenRequests& GetOpenRequests() override { return m_typed; }
-  void AddWaitingTypedRequest(BaseRequest& typed) override;
+  bool AddWaitingTypedRequest(BaseRequest& typed) override;
   void FlushWaitingTypedRequests(bool resubmit) override;
   qBaseEmitter* FindEmitter(const Welm::CStringT& requestId) override;
   int32_t CancelEmittersByCreator(const Welm::CStringT& creator, int32_t keep) override;
@@ -194,13 +194,15 @@ class UrlRequestClient : public IUrlRequestClient,
   qConnectionPKSink* m_raceSink = nullptr;
   IEmitterFactory* m_emitterFactory = nullptr;
 
-  /// A sink may stop the client in the middle of a tick, which still stands on all this.
-  struct Stopped {
+  /// A sink may let the host tick, or stop the client. The tick that has called it still stands on
+  /// what ends meanwhile.
+  struct Ended {
     std::unique_ptr<NV_webservice::httprequest::CNVHttpRequestRunner> runner;
     std::deque<Handed> handed;
   };
-  std::vector<Stopped> m_stoppedInTick;
-  int m_ticks = 0;  // a sink may also let the host tick
+  std::vector<Ended> m_endedInTick;
+  int m_ticks = 0;         // one within the other
+  int64_t m_lastTick = 0;  // counts all of them
 
   HandedRequests m_handed;
   QuroPendingRequestMgr m_parked;

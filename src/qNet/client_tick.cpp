@@ -27,8 +27,9 @@ int64_t SecondsSinceStart(CHttpRequest& request, Welm::Time now) {
 
 void UrlRequestClient::HeartBeat() {
   ++m_ticks;
+  ++m_lastTick;
   Tick(Welm::Time::Now());
-  if (--m_ticks == 0) m_stoppedInTick.clear();
+  if (--m_ticks == 0) m_endedInTick.clear();
 }
 
 void UrlRequestClient::Tick(Welm::Time now) {
@@ -38,7 +39,8 @@ void UrlRequestClient::Tick(Welm::Time now) {
     m_runner->HeartBeat();
   }
   m_webSockets.HeartBeat();
-  if (!m_runner || !m_runner->HasMore()) EndLateRequests(now);  // the host may have been away
+  now = Welm::Time::Now();  // sinks may have taken their time
+  EndLateRequests(now);
   ReportPartProgress(now);
   SendWaitingRaceParts(now);
   SendParkedForThisTick();
@@ -69,13 +71,18 @@ void UrlRequestClient::EndLateRequests(Welm::Time now) {
     } else if ((request.m_type == kEmitterRequest && isReady &&
                 seconds >= request.GetDelaySeconds()) ||
                m_sink->CheckRequestTimeout(request, now)) {
-      late.push_back(&request);
+      // However long the host was away, what has been answered isn't late.
+      if (!m_runner->WillDeliver(request)) late.push_back(&request);
     } else if (!isReady && !request.IsDelayed()) {
       request.m_createdAt = now;  // what is held back doesn't grow old
     }
     return false;
   });
-  for (CHttpRequest* request : late) GiveUp(*request);
+  const int64_t thisTick = m_lastTick;
+  for (CHttpRequest* request : late) {
+    GiveUp(*request);
+    if (m_lastTick != thisTick) return;  // a sink has let the host tick: the others may have ended
+  }
 }
 
 void UrlRequestClient::ReportPartProgress(Welm::Time now) {

@@ -65,8 +65,9 @@ BaseRequest* UrlRequestClient::CancelTypedRequest(const Welm::CStringT& requestI
     // Its transfer goes on, and whoever followed it may be deleted with the record.
     if (Handed* const handed = m_handed.FindRunning(open->ticket)) {
       handed->request->SetProgressSink(nullptr);
+    } else {
+      m_parked.TakeById(requestId);
     }
-    m_parked.TakeById(requestId);
     return &m_typed.TakeBack(*open);
   }
   if (open->state == OpenRequest::Held) {
@@ -79,10 +80,11 @@ BaseRequest* UrlRequestClient::CancelTypedRequest(const Welm::CStringT& requestI
 
 // Those that wait for the web session.
 
-void UrlRequestClient::AddWaitingTypedRequest(BaseRequest& typed) {
+bool UrlRequestClient::AddWaitingTypedRequest(BaseRequest& typed) {
   constexpr int64_t kMostTimes = 2;
   const OpenRequest* const open = m_typed.Find(typed);
-  if (!open || open->TimesHeldFor(m_forSession) < kMostTimes) m_typed.Hold(typed, m_forSession);
+  const bool mayWait = !open || open->TimesHeldFor(m_forSession) < kMostTimes;
+  return mayWait && m_typed.Hold(typed, m_forSession);
 }
 
 void UrlRequestClient::FlushWaitingTypedRequests(bool resubmit) {

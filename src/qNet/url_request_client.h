@@ -121,8 +121,8 @@ class IUrlRequestClientInternal : public IBaseRequestRunner {
   // Typed requests.
 
   virtual OpenRequests& GetOpenRequests() = 0;
-  /// Holds it for the web session until the next flush, at most twice.
-  virtual void AddWaitingTypedRequest(BaseRequest& typed) = 0;
+  /// Holds it for the web session until the next flush, at most twice. False: it isn't held.
+  virtual bool AddWaitingTypedRequest(BaseRequest& typed) = 0;
   /// Sends those that wait for the session, or gives them up.
   virtual void FlushWaitingTypedRequests(bool resubmit) = 0;
 

@@ -347,15 +347,18 @@ TEST_F(Mailbox, GraphFiltersHoldWhatTheyAreGiven) {
                                           r.m_destinationId = "X";
                                         }),
             "POST v1.0/me/messages/m/move {\"destinationId\":\"X\"}" + std::string(kJson));
-  EXPECT_EQ(Graph<MailGraphMessageListRequest>(
-                12311,
-                [](auto& r) {
-                  r.m_folderId = "F";
-                  r.m_filter = "$filter=isRead eq false&$orderby=receivedDateTime";
-                }),
-            "GET v1.0/me/mailFolders/F/messages?$filter=isRead%20eq%20false&"
-            "$orderby=receivedDateTime&$top=0&$select=id,conversationId,receivedDateTime,isDraft,"
-            "isRead,importance,changeKey,lastModifiedDateTime <Prefer: odata.maxpagesize=0>");
+  EXPECT_EQ(
+      Graph<MailGraphMessageListRequest>(
+          12311,
+          [](auto& r) {
+            r.m_folderId = "F";
+            r.m_filter = "$filter=isRead eq false&$orderby=receivedDateTime+DESC";
+          }),
+      "GET v1.0/me/mailFolders/F/messages?$filter=isRead%20eq%20false&"
+      "$orderby=receivedDateTime%20DESC&$top=0&$select=id,conversationId,receivedDateTime,isDraft,"
+      "isRead,importance,changeKey,lastModifiedDateTime <Prefer: odata.maxpagesize=0>");
+  EXPECT_THAT(Graph<MailGraphConversationRequest>(12313),
+              testing::HasSubstr("&$orderby=receivedDateTime%20DESC&"));
   EXPECT_EQ(Graph<MailGraphFoldersRequest>(12339,
                                            [](auto& r) {
                                              r.m_folderIds = {"a", "b"};

@@ -42,18 +42,9 @@ TEST_F(DownloadTest, TwoStreamsShareALargeFile) {
 }
 
 /// They are looked for without end.
-struct ProxiesToCome final : IProxyQuestions {
+struct ProxiesToCome : NoProxies {
   ProxyRoute GetRoute(const Welm::CStringT&, std::vector<ProxyInfo>&) override {
     return kDetectionRunning;
-  }
-  bool GetEscapedProxyCredentials(const Welm::CStringT&, int32_t, Welm::CStringT&,
-                                  Welm::CStringT&) override {
-    return false;
-  }
-  bool IsDetected() override { return false; }
-  int32_t ProxyAuthFailed(const Welm::CStringT&, int32_t, const Welm::CStringT&,
-                          const Welm::CStringT&) override {
-    return 0;
   }
 };
 

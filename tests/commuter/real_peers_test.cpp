@@ -13,7 +13,7 @@
 namespace {
 
 /// Every way leads through one proxy.
-struct OneProxy : IProxyQuestions {
+struct OneProxy : NoProxies {
   explicit OneProxy(int port) : proxy{kHttpProxy, "127.0.0.1", port, "", ""} {}
   ProxyRoute GetRoute(const Welm::CStringT&, std::vector<ProxyInfo>& proxies) override {
     proxies = {proxy};
@@ -25,7 +25,6 @@ struct OneProxy : IProxyQuestions {
     password = "right";
     return isKnown;
   }
-  bool IsDetected() override { return true; }
   int32_t ProxyAuthFailed(const Welm::CStringT&, int32_t, const Welm::CStringT&,
                           const Welm::CStringT&) override {
     ++questions;

@@ -11,6 +11,20 @@
 
 using namespace NV_webservice::httprequest;
 
+/// There is no proxy, and no login for one. Tests override what they are about.
+struct NoProxies : IProxyQuestions {
+  ProxyRoute GetRoute(const Welm::CStringT&, std::vector<ProxyInfo>&) override { return kNoProxy; }
+  bool GetEscapedProxyCredentials(const Welm::CStringT&, int32_t, Welm::CStringT&,
+                                  Welm::CStringT&) override {
+    return false;
+  }
+  bool IsDetected() override { return true; }
+  int32_t ProxyAuthFailed(const Welm::CStringT&, int32_t, const Welm::CStringT&,
+                          const Welm::CStringT&) override {
+    return 0;
+  }
+};
+
 class Engine : public INVHttpRequestRunnerSink {
  public:
   explicit Engine(IProxyQuestions* proxies = nullptr,

@@ -184,18 +184,9 @@ TEST_F(HandOverTest, TheEngineTakesOverWhatTheLibraryCannotDo) {
 }
 
 /// Finds out after a while that there is no proxy.
-struct SlowDetection : IProxyQuestions {
+struct SlowDetection : NoProxies {
   ProxyRoute GetRoute(const Welm::CStringT&, std::vector<ProxyInfo>&) override {
     return --questions < 0 ? kNoProxy : kRouteComesLater;
-  }
-  bool GetEscapedProxyCredentials(const Welm::CStringT&, int32_t, Welm::CStringT&,
-                                  Welm::CStringT&) override {
-    return false;
-  }
-  bool IsDetected() override { return questions < 0; }
-  int32_t ProxyAuthFailed(const Welm::CStringT&, int32_t, const Welm::CStringT&,
-                          const Welm::CStringT&) override {
-    return 0;
   }
   int questions = 2;
 };
@@ -213,17 +204,12 @@ TEST_F(HandOverTest, NothingLeavesBeforeTheWayIsKnown) {
 }
 
 /// Knows a newer login than the one that was refused.
-struct RenewedLogin : IProxyQuestions {
+struct RenewedLogin : NoProxies {
   explicit RenewedLogin(int port) : proxy{kHttpProxy, "127.0.0.1", port, "ann", "old"} {}
   ProxyRoute GetRoute(const Welm::CStringT&, std::vector<ProxyInfo>& proxies) override {
     proxies = {proxy};
     return kProxiesFound;
   }
-  bool GetEscapedProxyCredentials(const Welm::CStringT&, int32_t, Welm::CStringT&,
-                                  Welm::CStringT&) override {
-    return false;
-  }
-  bool IsDetected() override { return true; }
   int32_t ProxyAuthFailed(const Welm::CStringT&, int32_t, const Welm::CStringT&,
                           const Welm::CStringT&) override {
     return 1;

@@ -1,9 +1,13 @@
 // The way out: dead proxies, logins, routes that are found later. The proxies are real ones.
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
 
 #include <fstream>
 
+#include "httprequest/curl_request.h"
 #include "httprequest/user_agent.h"
 #include "platform/files.h"
 #include "platform/settings.h"
@@ -149,6 +153,28 @@ TEST_F(ProxyTest, WithoutALivingProxyTheRequestGoesDirectly) {
   ASSERT_TRUE(engine.Run(*again));
   EXPECT_EQ(again->GetCurlCode(), 1);
   EXPECT_EQ(web.Requests().size(), 1u) << "the others must not go directly";
+}
+
+TEST_F(ProxyTest, OneThatNoLongerAnswersLeavesTimeForTheDirectWay) {
+  const int silent = socket(AF_INET, SOCK_STREAM, 0);
+  sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
+  socklen_t size = sizeof address;
+  auto* const place = reinterpret_cast<sockaddr*>(&address);
+  ASSERT_EQ(bind(silent, place, size) | listen(silent, 0) | getsockname(silent, place, &size), 0);
+  const int port = ntohs(address.sin_port);
+  const auto first = ConnectToLoopback(port);  // the only one for whom there is room
+
+  constexpr int kPatience = 16;
+  SetPatienceForTesting(kPatience);
+  Provider provider({Proxy(port)});
+  Engine engine(&provider);
+  CHttpRequest request(7, web.Url("/a"), kPost);
+  const auto begin = std::chrono::steady_clock::now();
+  ASSERT_TRUE(engine.Run(request));
+  EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(kPatience));
+  SetPatienceForTesting(120);
+  EXPECT_EQ(request.GetHttpStatus(), 200);
+  close(silent);
 }
 
 TEST_F(ProxyTest, ARefusedLoginWaitsForTheUser) {

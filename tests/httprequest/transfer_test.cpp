@@ -689,6 +689,7 @@ TEST(Transfer, TheCurrentTransferCanBeHeld) {
   Engine engine;
   CHttpRequest earlier(24, web.Url("/a"), kGet), current(24, web.Url("/a"), kGet);
   CHttpRequest other(7, web.Url("/b"), kGet);
+  current.SetConnectionPolicy({.holdSend = 1});
   engine.runner->AddRequest(&earlier, 1);
   engine.runner->AddRequest(&current, 1);
   ASSERT_TRUE(engine.TickUntil([&] { return web.Requests().size() == 2; }));
@@ -696,11 +697,13 @@ TEST(Transfer, TheCurrentTransferCanBeHeld) {
   ASSERT_TRUE(engine.Run(other));  // by then the worker has heard of the pause
   *mayAnswer = true;
   ASSERT_TRUE(engine.TickUntil([&] { return engine.finished.size() == 2; }));
-  std::this_thread::sleep_for(std::chrono::milliseconds(100));
+  SetPatienceForTesting(1);  // while it is held, nobody expects it to move
+  std::this_thread::sleep_for(std::chrono::milliseconds(1100));
   engine.runner->HeartBeat();
   EXPECT_THAT(engine.finished, ElementsAre(&other, &earlier));
   engine.runner->ResumeCurrentTransfers();
   ASSERT_TRUE(engine.TickUntil([&] { return engine.finished.size() == 3; }));
+  SetPatienceForTesting(120);
   EXPECT_STREQ(current.GetResponseData(), "hello");
 
   // Now there is none to hold.

@@ -209,7 +209,7 @@ TEST_F(SessionTimes, WhatWaitsForARenewalEndsWithIt) {
   Typed typed;
   core.session.SetMemo(kWebSessionMemo, "a");
   const RequestPtr request = Post(core.context, "https://h", "a", kOrdinary).Id("r1").Finish();
-  core.session.ParkRequestAndUpdateSession(typed, *request);
+  EXPECT_TRUE(core.session.ParkRequestAndUpdateSession(typed, *request));
   core.session.OnRequestDone(*request);
   EXPECT_EQ(refreshes, 1);
 

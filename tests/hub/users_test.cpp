@@ -109,7 +109,8 @@ class Client : public StartedHost {
     std::string text = user.id + " " + user.webToken.Reveal() + " " + user.phoneKey.Reveal() + " " +
                        user.quromailSetupPath + " " + user.microServiceEndpoint + " " +
                        user.urls.dasDomain + " " + user.linkPattern + " " + api.GetCookieString() +
-                       " " + hub.context.GetWebServerURL();
+                       " " + hub.context.GetWebServerURL() + " " +
+                       hub.context.GetUserRecord().accessToken.Reveal();
     for (const CQuroSessionMemo& key : user.keys) text += " " + key.m_value.Reveal();
     quro_data::LocaldbPassphraseMgr::Passphrases phrases;
     api.GetLocaldbPassphraseMgr()->FindPassphrase({}, phrases);
@@ -143,6 +144,28 @@ TEST_F(Client, KeepsWhatWaitsForAUserWhoSignsInAgain) {
   TickUntil([&] { return !web.Requests("/user/getqak").empty(); });
   SignIn(Bring(WelcomeAnn()));
   TickUntil([&] { return web.Requests("/acc/r").size() == 2; });
+}
+
+TEST_F(Client, SendsWhatAUserAskedForAtLastButNotMuchLater) {
+  const auto gate = std::make_shared<std::atomic<bool>>(false);
+  web.On("/acc/r", Result(0));
+  web.On("/profile/r", {.after = gate});
+  SignIn(Bring(WelcomeAnn()));
+  Text id;
+  ASSERT_TRUE(api.GetAccountInfo(id));
+  ASSERT_TRUE(api.Logout("", id, nullptr));
+  TickUntilQuiet();
+  EXPECT_EQ(web.Requests("/acc/r").size(), 1u);
+
+  SignIn(Bring(WelcomeAnn()));
+  constexpr size_t kAtOnce = 20;
+  for (size_t i = 0; i < 2 * kAtOnce; ++i) ASSERT_TRUE(api.GetUserInfo("u", id));
+  TickUntil([&] { return web.Requests("/profile/r").size() == kAtOnce; });
+  ASSERT_TRUE(api.Logout("", id, nullptr));
+  *gate = true;
+  TickUntilQuiet();
+  EXPECT_EQ(web.Requests("/profile/r").size(), kAtOnce);
+  EXPECT_EQ(web.Requests("/logout").size(), 2u);
 }
 
 TEST_P(Users, LeaveNothingToTheNextOne) {
@@ -188,6 +211,8 @@ TEST_P(Users, LeaveNothingToTheNextOne) {
     SCOPED_TRACE(path);
     SignIn(Bring(WelcomeAnn()));
     ASSERT_NE(Known().find("phrase-of-ann"), std::string::npos);
+    const bool signsOut = GetParam();
+    if (signsOut) api.SetUserRecord({.accessToken = "meetings-of-ann"});
     const auto gate = std::make_shared<std::atomic<bool>>(false);
     ScriptedReply late = reply;
     late.after = gate;
@@ -197,7 +222,6 @@ TEST_P(Users, LeaveNothingToTheNextOne) {
     ask(api, id);
     TickUntil([&] { return web.Requests(path).size() > before; });
 
-    const bool signsOut = GetParam();
     if (signsOut) ASSERT_TRUE(api.Logout("", id, nullptr));
     size_t sent = web.Requests().size();
     SignIn({.body = Welcome("bob").SerializeAsString()});

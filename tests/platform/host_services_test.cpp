@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <filesystem>
 #include <fstream>
 #include <thread>
 
@@ -185,11 +186,13 @@ TEST_F(HostServices, TheLogKeepsTheNewestLinesAndAFile) {
   EXPECT_TRUE(readFile().ends_with(Welm::DumpLog())) << "also after a restart";
 
   const std::string line(1900, 'x');
-  for (int i = 0; i < 10000; ++i) Welm::Log(Welm::LogLevel::Info, i, line);
+  for (int i = 0; i < 12000; ++i) Welm::Log(Welm::LogLevel::Info, i, line);
+  EXPECT_LT(readFile().size(), 5u << 20) << "the next file has begun";
+  EXPECT_GE(std::filesystem::file_size(m_folder / "log/webservice.log.old"), 20u << 20);
   const std::string dump = Welm::DumpLog();
   EXPECT_LE(dump.size(), 8u << 20);
   EXPECT_GT(dump.size(), 7u << 20);
-  int number = 10000;
+  int number = 12000;
   for (size_t end = dump.size(); end > 0; end = dump.rfind('\n', end - 2) + 1) {
     const std::string text = "INFO " + std::to_string(--number) + line + "\n";
     ASSERT_TRUE(std::string_view(dump).substr(0, end).ends_with(text)) << number;

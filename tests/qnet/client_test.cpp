@@ -133,6 +133,48 @@ TEST_F(UrlRequestClient, ALateRequestIsReportedOnceAndFreedWhenItComesBack) {
   EXPECT_THAT(hub.done[0], testing::EndsWith(" failed"));
 }
 
+/// Takes its time with each result.
+struct BusyHub : RecordingHub {
+  bool RequestDone(CHttpRequest& request, bool failed) override {
+    work();
+    return RecordingHub::RequestDone(request, failed);
+  }
+  std::function<void()> work;
+};
+
+TEST_F(UrlRequestClient, RepliesThatTakeLongToReadWaitForTheNextTicks) {
+  const auto sleep = [](int ms) { std::this_thread::sleep_for(std::chrono::milliseconds(ms)); };
+  BusyHub busy;
+  busy.limit = 15;
+  busy.work = [&] { sleep(5); };
+  client.SetInternalSink(&busy);
+  web.On("/a", ScriptedReply{});
+  for (int i = 0; i < 20; ++i) client.SubmitRequest(Request(web.Url("/a")));
+  while (web.Requests().size() < 20) sleep(1);
+  sleep(200);
+  Pass(60);  // in which the host has not ticked
+  Tick();
+  EXPECT_THAT(busy.done, SizeIs(testing::Lt(5u)));
+  ASSERT_TRUE(TickUntil([&] { return busy.done.size() == 20; }));
+  EXPECT_THAT(busy.done, testing::Each(testing::EndsWith(" 200")));
+}
+
+TEST_F(UrlRequestClient, ARequestDoesNotGrowOldBeforeItIsSubmitted) {
+  BusyHub busy;
+  busy.limit = 15;
+  busy.work = [&] {  // as when the host shows a message, and then asks again
+    Pass(60);
+    client.SubmitRequest(Request(web.Url("/silent")));
+  };
+  client.SetInternalSink(&busy);
+  web.On("/a", ScriptedReply{});
+  web.On("/silent", {.silent = true});
+  client.SubmitRequest(Request(web.Url("/a")));
+  ASSERT_TRUE(TickUntil([&] { return !busy.done.empty(); }));
+  Tick();
+  EXPECT_THAT(busy.done, SizeIs(1));
+}
+
 TEST_F(UrlRequestClient, ALateRequestIsCutOffWhenItAsksForThat) {
   std::atomic<int> received = 0, cutOff = 0;
   LoopbackServer silent({}, [&](Stream& stream) {

@@ -16,8 +16,12 @@ using testing::IsEmpty;
 
 struct Typed : BaseRequest {
   explicit Typed(int32_t id, std::string path = "/ok") : BaseRequest(id), path(std::move(path)) {}
-  void OnRequestDone() override { ++done; }
+  void OnRequestDone() override {
+    ++done;
+    if (onDone) onDone();
+  }
   const std::string path;
+  std::function<void()> onDone;
   int done = 0;
 };
 
@@ -105,6 +109,25 @@ TEST_F(TypedRequests, HearNothingOfAReplyThatComesTooLate) {
   ASSERT_TRUE(TickUntil([&] { return Running() == 0; }));
 }
 
+TEST_F(TypedRequests, MayLetTheHostTickWhenTheirTimeIsUp) {
+  const auto isAnswered = std::make_shared<std::atomic<bool>>(false);
+  web.On("/late", {.after = isAnswered});
+  Typed late(20, "/late"), answered(21, "/late"), next(22);
+  late.onDone = [&] {
+    isTooLate = false;
+    *isAnswered = true;
+    ASSERT_TRUE(TickUntil([&] { return answered.done == 1; }));
+    TickFor(50);
+    client.SendTypedRequest(&next, 1);
+  };
+  for (Typed* typed : {&late, &answered}) client.SendTypedRequest(typed, 1);
+  isTooLate = true;
+  ASSERT_TRUE(TickUntil([&] { return next.done == 1; }));
+  EXPECT_EQ(late.m_result, 5003);
+  EXPECT_EQ(answered.m_result, 0);
+  EXPECT_EQ(next.m_result, 0) << "it takes its turn";
+}
+
 TEST_F(TypedRequests, CanBeTakenBackOrCancelled) {
   Typed taken(20, "/never"), cancelled(21, "/never"), late(22, "/never");
   late.m_flags = BaseRequest::kRequestMarked;
@@ -163,13 +186,8 @@ TEST_F(TypedRequests, AreLeftAloneByAClientThatHasStopped) {
 }
 
 TEST_F(TypedRequests, MayCancelOthersWhileTheClientStops) {
-  struct Leader : Typed {
-    explicit Leader(std::function<void()> end) : Typed(20), end(std::move(end)) {}
-    void OnRequestDone() override { end(); }
-    const std::function<void()> end;
-  };
-  Typed other(21, "/never");
-  Leader leader([&] { client.CancelTypedRequest(other.m_requestId, 1); });
+  Typed leader(20), other(21, "/never");
+  leader.onDone = [&] { client.CancelTypedRequest(other.m_requestId, 1); };
   leader.m_requestId = "{leader}";
   client.SendTypedRequest(&other, 1);
   client.AddWaitingTypedRequest(leader);
@@ -226,26 +244,18 @@ TEST_F(TypedRequests, NeverGoOutForAnotherAccount) {
 }
 
 TEST_F(TypedRequests, OneCallbackMayEndOthersThatWait) {
-  struct Owner : Typed {
-    Owner(qNet::IUrlRequestClientInternal& client, Typed*& other)
-        : Typed(20), client(client), other(other) {}
-    void OnRequestDone() override {
-      ++done;
-      client.CancelTypedRequest(other->m_requestId, 0);
-      delete std::exchange(other, nullptr);
-    }
-    qNet::IUrlRequestClientInternal& client;
-    Typed*& other;
+  Typed first(20);
+  auto second = std::make_unique<Typed>(21);
+  first.onDone = [&] {
+    client.CancelTypedRequest(second->m_requestId, 0);
+    second.reset();
   };
-  Typed* second = new Typed(21);
-  Owner first(client, second);
   first.m_requestId = "{1}";
   second->m_requestId = "{2}";
   client.AddWaitingTypedRequest(first);
   client.AddWaitingTypedRequest(*second);
   client.FlushWaitingTypedRequests(false);
   EXPECT_EQ(first.done, 1);
-  EXPECT_EQ(second, nullptr);
 }
 
 TEST_F(TypedRequests, WebSocketAddresses) {

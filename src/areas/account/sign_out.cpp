@@ -51,15 +51,20 @@ bool SignOut::Logout(const Welm::CStringT& code, Welm::CStringT& requestId,
   RequestPtr request =
       CreateLogoutRequest(hub.context, code, device ? *device : LogoutDeviceInfo_s());
   ForgetUser(m_account);
+  hub.context.SetUserRecord({});  // the host has filled it for him
   return Submit(hub, std::move(request), requestId);
 }
 
 int64_t ForgetUser(Account& account) {
-  constexpr int32_t kSignInMode = 2;
+  constexpr int32_t kSignInMode = 2, kUserHasLeft = 2;
   HubCore& hub = account.hub;
   if (hub.client) {
     hub.client->FlushPendingRequests(qNet::kForNextTick, true, MarkAsCancelled);
     hub.client->FlushPendingRequests(qNet::kForCertificate, true, MarkAsCancelled);
+    hub.client->VisitRunningRequests([](Account::CHttpRequest& request) {
+      if (request.WasQueued()) request.MarkAborted(kUserHasLeft);  // unless it has left by now
+      return false;
+    });
   }
   EndCaptcha(account);
   account.EndSignIn();

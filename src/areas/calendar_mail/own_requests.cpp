@@ -176,7 +176,7 @@ RequestPtr CreateCallAcceptance(CNVWebServiceContext& context, CCIRequest& r) {
 void ReadCCIReply(CCIRequest& r, Reply& reply) {
   r.m_replyRequestId = reply.Request().GetRequestID();
   r.m_replyStatus = reply.Status();
-  r.m_success = r.IsSuccessStatus(r.m_replyStatus);
+  r.m_success = HasArrived(reply) && r.IsSuccessStatus(r.m_replyStatus);
   r.m_responseBody = TrimmedBody(reply);
   reply.Request().GetResponseHeader("x-qm-trackingid", r.m_trackingId);
 }

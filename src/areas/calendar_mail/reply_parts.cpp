@@ -7,6 +7,10 @@ std::string_view TrimmedBody(const Reply& reply) {
   return NV_webservice::httprequest::Trimmed(reply.Body());
 }
 
+bool HasArrived(const Reply& reply) {
+  return reply.Status() > 0 && reply.Request().GetCurlCode() == 0;
+}
+
 int32_t RetryAfter(const Reply& reply) {
   int32_t seconds = 0;
   Welm::CStringT text;

@@ -6,6 +6,9 @@
 /// Without blanks around it.
 std::string_view TrimmedBody(const Reply& reply);
 
+/// Hosts decide which statuses are good, but not whether the whole reply has come.
+bool HasArrived(const Reply& reply);
+
 /// Adds its header lines to those that are there.
 void KeepHeaders(const Reply& reply, std::vector<Welm::CStringT>& lines);
 

@@ -1,8 +1,5 @@
 // A client of the marketplace and of the apps in the client. It gets the token that most requests
 // need, and sends again what a server wants to have once more.
-//
-// A request that it has accepted is in the hands of the one client of all requests, or waits here
-// for one thing. So it always ends, and once.
 #pragma once
 
 #include <map>

@@ -68,7 +68,7 @@ void ReadGenericReply(MailGenericRequest& r, Reply& reply) {
   r.m_replyStatus = reply.Status();
   r.m_curlCode = reply.Request().GetCurlCode();
   r.m_responseBody = TrimmedBody(reply);
-  r.m_success = r.m_params->m_successStatuses.contains(r.m_replyStatus);
+  r.m_success = HasArrived(reply) && r.m_params->m_successStatuses.contains(r.m_replyStatus);
   if (r.m_success) {
     KeepHeaders(reply, r.m_responseHeaders);
   } else {

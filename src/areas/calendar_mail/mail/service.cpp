@@ -135,7 +135,7 @@ void ReadMailReply(MailAPIBaseRequest& r, Reply& reply) {
   r.m_replyStatus = reply.Status();
   r.m_curlCode = request.GetCurlCode();
   r.m_responseBody = TrimmedBody(reply);
-  r.m_success = r.IsSuccessStatus(r.m_replyStatus);
+  r.m_success = HasArrived(reply) && r.IsSuccessStatus(r.m_replyStatus);
   if (r.m_success) {
     KeepHeaders(reply, r.m_responseHeaders);
     return;
