@@ -1,7 +1,7 @@
 #include "platform/guid.h"
 
-#include <openssl/rand.h>
 #include <pthread.h>
+#include <sys/random.h>
 
 #include <cctype>
 #include <cstdint>
@@ -29,7 +29,10 @@ void TakeRandom(uint8_t* bytes) {
   static const bool kMayKeep = pthread_atfork(nullptr, nullptr, ForgetStore) == 0;
   if (t_store.used == sizeof t_store.bytes || !kMayKeep) {
     // Two equal identifiers would mix up requests.
-    if (RAND_bytes(t_store.bytes, sizeof t_store.bytes) != 1) abort();
+    constexpr size_t kMostAtOnce = 256;
+    for (size_t at = 0; at < sizeof t_store.bytes; at += kMostAtOnce) {
+      if (getentropy(t_store.bytes + at, kMostAtOnce) != 0) abort();
+    }
     t_store.used = 0;
   }
   memcpy(bytes, t_store.bytes + t_store.used, kLength);

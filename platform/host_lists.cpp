@@ -51,7 +51,10 @@ bool ipv4_match_mask_list(const std::string& host, std::string_view list, char s
 }
 
 bool regex_match_pattern_list(const std::string& host, std::string_view list, char separator) {
-  return AnyEntry(list, separator, [&](const std::string& entry) {
-    return fnmatch(entry.c_str(), host.c_str(), FNM_CASEFOLD) == 0;
+  std::string name = host;
+  Welm::welm_astr_lwr(name);  // fnmatch would ask the user's locale
+  return AnyEntry(list, separator, [&](std::string entry) {
+    Welm::welm_astr_lwr(entry);
+    return fnmatch(entry.c_str(), name.c_str(), 0) == 0;
   });
 }

@@ -15,6 +15,7 @@ Json::CharReader& Reader() {
   thread_local const std::unique_ptr<Json::CharReader> reader = [] {
     Json::CharReaderBuilder builder;
     builder["collectComments"] = false;
+    builder["stackLimit"] = 200;  // hosts may call from threads with a small stack
     return std::unique_ptr<Json::CharReader>(builder.newCharReader());
   }();
   return *reader;

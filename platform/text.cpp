@@ -1,8 +1,8 @@
 #include "platform/text.h"
 
 #include <openssl/crypto.h>
-#include <strings.h>
 
+#include <algorithm>
 #include <cstdarg>
 #include <cstdio>
 
@@ -19,6 +19,13 @@ int CompareWith(const CStringT& text, const char* other, int (*both)(const char*
 
 }  // namespace
 
+int CompareAnyCase(std::string_view a, std::string_view b) {
+  const auto lower = [](char c) { return uint8_t(c >= 'A' && c <= 'Z' ? c + 'a' - 'A' : c); };
+  const auto [x, y] = std::ranges::mismatch(a, b, {}, lower, lower);
+  if (x == a.end() || y == b.end()) return int(x != a.end()) - int(y != b.end());
+  return lower(*x) - lower(*y);
+}
+
 char* CStringT::GetBufferSetLength(size_t length) {
   resize(length);
   return length ? data() : nullptr;
@@ -29,7 +36,8 @@ int CStringT::Compare(const char* other) const {
 }
 
 int CStringT::CompareNoCase(const char* other) const {
-  return CompareWith(*this, other, strcasecmp);
+  return CompareWith(*this, other,
+                     [](const char* a, const char* b) { return CompareAnyCase(a, b); });
 }
 
 int CStringT::Find(std::string_view pattern, int start) const {

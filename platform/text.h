@@ -10,6 +10,9 @@
 
 namespace Welm {
 
+/// Like strcasecmp in the C locale: in a Turkish one "ID" and "id" are different words.
+int CompareAnyCase(std::string_view a, std::string_view b);
+
 class CStringT : public std::string {
  public:
   CStringT() = default;

@@ -1,5 +1,7 @@
 #include "platform/worker.h"
 
+#include <signal.h>
+
 #include <future>
 #include <system_error>
 
@@ -22,11 +24,29 @@ void MessageLoop::Drain() {
   for (auto& message : messages) message();
 }
 
+std::thread StartThread(std::function<void()> run) {
+  struct Blocked {
+    Blocked() {
+      sigset_t signals;
+      sigfillset(&signals);
+      // Faults stay with the thread that makes them, for the host's crash reports.
+      for (int fault : {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGTRAP, SIGABRT, SIGSYS, SIGPROF}) {
+        sigdelset(&signals, fault);
+      }
+      pthread_sigmask(SIG_BLOCK, &signals, &before);
+    }
+    ~Blocked() { pthread_sigmask(SIG_SETMASK, &before, nullptr); }
+    sigset_t before;
+  };
+  const Blocked blocked;  // what is started now inherits it
+  return std::thread(std::move(run));
+}
+
 bool Worker::Start() {
   std::lock_guard lock(m_mutex);
   if (m_running) return true;
   try {
-    m_thread = std::thread([this] { Run(); });
+    m_thread = StartThread([this] { Run(); });
   } catch (const std::system_error&) {
     return false;
   }

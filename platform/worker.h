@@ -24,6 +24,9 @@ class MessageLoop {
   std::vector<std::function<void()>> m_messages;
 };
 
+/// A thread that leaves the process's signals to those of the host. Throws like std::thread.
+std::thread StartThread(std::function<void()> run);
+
 class Worker {
  public:
   ~Worker() { Stop(); }

@@ -31,7 +31,7 @@ bool commuter_curlrunner::Start() {
   curl_multi_setopt(m_multi, CURLMOPT_MAX_TOTAL_CONNECTIONS, kMostConnections);
   if (!m_commits.Start() || !m_hashes.Start()) return false;
   try {
-    m_thread = std::thread([this] { Run(); });
+    m_thread = Welm::StartThread([this] { Run(); });
   } catch (const std::system_error&) {
     return false;
   }

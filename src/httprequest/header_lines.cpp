@@ -1,10 +1,9 @@
 #include "httprequest/header_lines.h"
 
-#include <strings.h>
-
 #include <algorithm>
 
 #include "platform/numbers.h"
+#include "platform/text.h"
 
 namespace NV_webservice::httprequest {
 
@@ -26,7 +25,7 @@ int32_t StatusOf(std::string_view line) {
 
 bool IsOneOf(std::string_view name, std::span<const std::string_view> names) {
   return std::ranges::any_of(names, [&](std::string_view each) {
-    return name.size() == each.size() && strncasecmp(name.data(), each.data(), name.size()) == 0;
+    return Welm::CompareAnyCase(name, each) == 0;
   });
 }
 
@@ -44,9 +43,7 @@ namespace {
 bool ReadValue(std::string_view line, std::string_view name, std::string_view& value) {
   const auto isOtherLetter = [](char a, char b) { return (a | 32) != (b | 32); };  // cheap
   if (line.size() <= name.size() || isOtherLetter(line[0], name[0])) return false;
-  if (strncasecmp(line.data(), name.data(), name.size()) != 0) {
-    return false;
-  }
+  if (Welm::CompareAnyCase(line.substr(0, name.size()), name) != 0) return false;
   std::string_view found;
   return SplitHeader(line, found, value) && found.size() == name.size();
 }

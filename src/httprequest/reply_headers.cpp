@@ -1,6 +1,4 @@
 // How a request reads the headers and cookies of its reply.
-#include <strings.h>
-
 #include <ctime>
 
 #include "httprequest/header_lines.h"
@@ -20,7 +18,7 @@ Welm::Time ReadExpiry(const Welm::CStringT& text) {
   static constexpr const char* kMonths[] = {"Jan", "Feb", "Mar", "Apr", "May", "Jun",
                                             "Jul", "Aug", "Sep", "Oct", "Nov", "Dec"};
   for (int i = 0; i < 12; ++i) {
-    if (strcasecmp(month, kMonths[i]) == 0) date.tm_mon = i;
+    if (Welm::CompareAnyCase(month, kMonths[i]) == 0) date.tm_mon = i;
   }
   const int year = date.tm_year <= 99 ? date.tm_year + 2000 : date.tm_year;
   if (year < 1970 || date.tm_mday < 1 || date.tm_mday > 31) return Welm::Time::FromTimeT(-1);
@@ -77,7 +75,7 @@ bool CHttpRequest::GetResponseHeaderValues(const Welm::CStringT& name,
 }
 
 bool CHttpRequest::NoCase::operator()(const std::string& a, const std::string& b) const {
-  return strcasecmp(a.c_str(), b.c_str()) < 0;
+  return Welm::CompareAnyCase(a, b) < 0;
 }
 
 void CHttpRequest::GetResponseHeaders(HeaderMap& headers) const {

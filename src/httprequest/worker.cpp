@@ -9,6 +9,7 @@
 #include "httprequest/http_request.h"
 #include "httprequest/request_types.h"
 #include "platform/log.h"
+#include "platform/worker.h"
 
 namespace NV_webservice::httprequest {
 namespace {
@@ -51,7 +52,7 @@ bool CNVHttpRequestThread::Start() {
   curl_multi_setopt(m_multi, CURLMOPT_MAX_TOTAL_CONNECTIONS, kMostConnections);
   curl_multi_setopt(m_multi, CURLMOPT_MAX_HOST_CONNECTIONS, kMostConnectionsToHost);
   try {
-    m_thread = std::thread([this] { ThreadProc(); });
+    m_thread = Welm::StartThread([this] { ThreadProc(); });
   } catch (const std::system_error&) {
     return false;
   }

@@ -226,6 +226,7 @@ void CWebSocketChannel::OnHeartBeat() {
     m_connectStart = now;
     EndConnection();
   }
+  if (now < m_lastReceive) m_lastReceive = m_lastPing = now;  // the clock was set back
   if (m_state == kOpen) {
     if ((now - m_lastReceive).InSeconds() > m_keepAlive + kGrace) {
       SetCloseCode(kGoingAway);
