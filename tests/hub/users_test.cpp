@@ -222,7 +222,9 @@ TEST_P(Users, LeaveNothingToTheNextOne) {
     ask(api, id);
     TickUntil([&] { return web.Requests(path).size() > before; });
 
-    if (signsOut) ASSERT_TRUE(api.Logout("", id, nullptr));
+    if (signsOut) {
+      ASSERT_TRUE(api.Logout("", id, nullptr));
+    }
     size_t sent = web.Requests().size();
     SignIn({.body = Welcome("bob").SerializeAsString()});
     if (!signsOut) sent = web.Requests().size();  // he has asked while she was there

@@ -107,7 +107,7 @@ class JournalFiles : public Welm::IFiles {
     const int from = open(path.c_str(), O_RDONLY);
     const int to = open(m_journal.c_str(), O_WRONLY | O_APPEND | O_CREAT, 0600);
     std::string bytes(lseek(from, 0, SEEK_END), '\0');
-    pread(from, bytes.data(), bytes.size(), 0);
+    if (pread(from, bytes.data(), bytes.size(), 0) < 0) abort();
     bytes.insert(0, "\n");  // a kill may have cut the last note short
     if (write(to, bytes.data(), bytes.size()) < 0) abort();
     close(from);

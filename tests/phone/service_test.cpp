@@ -211,7 +211,8 @@ TEST_F(Phones, MayBeSubmittedAgainWhileAllAreCancelled) {
   struct Restless : Counted {
     explicit Restless(PBXWebService& phone) : phone(phone) {}
     void OnRequestDone() override {
-      if (++done == 1) EXPECT_EQ(phone.ProcessPBXBaseRequest(this, 1).result, Outcome::kSent);
+      if (++done > 1) return;
+      EXPECT_EQ(phone.ProcessPBXBaseRequest(this, 1).result, Outcome::kSent);
     }
     PBXWebService& phone;
   } restless(phone);

@@ -48,7 +48,8 @@ Welm::CStringT InvokeReason(int32_t reason) {
 }
 
 const PBXWebRequestBase* AsPhoneRequest(const qNet::OpenRequest& open) {
-  return dynamic_cast<const PBXWebRequestBase*>(&open.typed);
+  const bool isOfPhone = open.kind >= kFirstKind && open.kind <= kLastKind;
+  return isOfPhone ? dynamic_cast<const PBXWebRequestBase*>(&open.typed) : nullptr;
 }
 
 }  // namespace
@@ -71,7 +72,9 @@ RequestOutputBase PBXWebService::ProcessPBXBaseRequest(PBXWebRequestBase* reques
     Welm::Log(Welm::LogLevel::Error, "[PBXWebService::ProcessPBXBaseRequest] token is empty!!");
     return {.result = Outcome::kNoKey};
   }
-  const auto hasItsId = [&](const qNet::OpenRequest& open) { return open.typed.m_requestId == id; };
+  const auto hasItsId = [&](const qNet::OpenRequest& open) {
+    return AsPhoneRequest(open) && open.typed.m_requestId == id;
+  };
   if (Open().Find(hasItsId)) return {.result = Outcome::kIsRunning};
   request->sendMode = sendMode;
   if (request->IsFlowControlled()) {
