@@ -42,27 +42,11 @@ TEST_F(WrittenRequests, ExchangeIsAskedWithALoginOrAToken) {
   EXPECT_TRUE(request->GetRequestInfo().userAndPassword.IsEmpty());
 }
 
-class CalendarResults : public WrittenRequests {
- protected:
-  template <class Record>
-  int32_t ResultOf(int32_t code, int32_t status, const std::string& body = "") {
-    Record record(code);
-    NV_webservice::httprequest::CHttpRequest request(888, "https://x.example", 0);
-    NV_webservice::httprequest::HttpReply told;
-    told.status = status;
-    told.body = body;
-    request.SetReply(std::move(told));
-    Reply reply(request, false);
-    core.typedRequests.Read(record, reply);
-    return record.m_result;
-  }
-};
-
 std::string Error(const std::string& members) {
   return "{\"error\":{" + members + "}}";
 }
 
-TEST_F(CalendarResults, AreJudgedByTheProvidersOwnErrors) {
+TEST_F(WrittenRequests, CalendarResultsAreJudgedByTheProvidersOwnErrors) {
   struct Case {
     int32_t code, status;
     std::string body;
@@ -101,8 +85,9 @@ TEST_F(CalendarResults, AreJudgedByTheProvidersOwnErrors) {
       {9204, 500, "", -1},
   };
   for (const Case& c : cases) {
-    EXPECT_EQ(ResultOf<CalendarRequest>(c.code, c.status, c.body), c.result)
-        << c.code << " " << c.status << " " << c.body;
+    CalendarRequest record(c.code);
+    Answer(record, {.status = c.status, .body = c.body});
+    EXPECT_EQ(record.m_result, c.result) << c.code << " " << c.status << " " << c.body;
   }
 }
 

@@ -1,4 +1,5 @@
-// Every code that hosts know becomes a request, when its record holds all that there is to fill in.
+// Every code that hosts know becomes a request for something that a server has, when its record
+// holds all that there is to fill in.
 #include <fstream>
 #include <regex>
 
@@ -7,6 +8,7 @@
 
 namespace {
 
+using NV_webservice::httprequest::CHttpRequest;
 using Text = Welm::CStringT;
 
 /// Gives the member a value where the record has one of that name.
@@ -110,12 +112,20 @@ void FillLists(Record& r) {
 
 #undef FILL
 
+/// Not just the address of a service or of a whole mailbox, where nothing would be asked for.
+bool NamesSomething(const CHttpRequest& request) {
+  static const std::regex service(
+      "https://[^/?]+/*(v1.0|(calendar/v3|qcalendar/v1)|(upload/)?(gmail|quromail)/v1/users/\\w+)?"
+      "/*(\\?.*)?");
+  return !std::regex_match(request.GetURL(), service);
+}
+
 class Codes : public WrittenRequests {
  protected:
   Codes() {
     core.session.SetMemo(kWebSessionMemo, "session");
     const auto accept = [](MailGenericParams& params) {
-      params.url = "https://x.example";
+      params.url = "https://x.example/x";
       return true;
     };
     generic.m_params = &params;
@@ -130,12 +140,16 @@ class Codes : public WrittenRequests {
     FillTexts(record);
     FillMail(record);
     FillLists(record);
-    if (core.typedRequests.Build(record)) return true;
+    if (IsBuilt(record)) return true;
     if constexpr (std::derived_from<Record, MailAPIBaseRequest>) {
       AtOwnService(record);
-      return core.typedRequests.Build(record) != nullptr;
+      return IsBuilt(record);
     }
     return false;
+  }
+  bool IsBuilt(BaseRequest& record) {
+    const RequestPtr built = core.typedRequests.Build(record);
+    return built && NamesSomething(*built);
   }
   template <class... Records>
   bool AnyBuilds(int32_t code) {
@@ -194,7 +208,7 @@ TEST_F(Codes, OfMailAllBecomeRequests) {
   for (const auto& [code, name] : codes) {
     const bool isBuilt =
         code == MailWorker_Generic
-            ? core.typedRequests.Build(generic) != nullptr
+            ? IsBuilt(generic)
             : AnyBuilds<
                   MailAttachmentRequest, MailGetMessageRequest, MailGetThreadRequest,
                   MailLabelRequest, MailStickerRequest, MailSendRequest, MailFilterRequest,

@@ -46,6 +46,20 @@ TEST_F(WrittenRequests, GraphNamesCalendarsInFourWays) {
             "");
 }
 
+TEST_F(WrittenRequests, GraphTellsWhoIsBusy) {
+  EXPECT_EQ(Sent<CalendarGraphFreeBusyRequest>(9016,
+                                               [](auto& r) {
+                                                 r.m_startDateTime = "a";
+                                                 r.m_endDateTime = "b";
+                                                 r.m_timeZone = "z";
+                                                 r.m_schedules = {"b@x", "a@x"};
+                                               }),
+            "POST " + kServer +
+                R"(me/calendar/getSchedule {"endTime":{"dateTime":"b","timeZone":"z"},)"
+                R"("schedules":["b@x","a@x"],"startTime":{"dateTime":"a","timeZone":"z"}})" +
+                kTyped + " <Prefer: outlook.timezone=\"z\">");
+}
+
 TEST_F(WrittenRequests, ATokenStaysWithItsServer) {
   struct Case {
     const char* link;

@@ -143,6 +143,13 @@ TEST_F(Mailbox, BatchesKeepEachIdInItsPlace) {
                       "\nContent-Type: application/http\nContent-ID: a%0Ab\n\n"
                       "DELETE /gmail/v1/users/u1/labels/a%0Ab\n\n" +
                       boundary + "--\n");
+  Google<MailLabelsRequest>(12006, [](auto& r) {
+    r.m_labelIds = {"L1"};
+    r.m_userId.clear();
+  });
+  ASSERT_TRUE(request) << "Google knows the user from the token";
+  EXPECT_THAT(*request->GetRequestInfo().postData,
+              testing::HasSubstr("\nGET /gmail/v1/users/me/labels/L1\n"));
   Own<MailLabelUpdatesRequest>(12004, [](auto& r) { r.m_labelUpdates = {{"L1", "J"}}; });
   body = *request->GetRequestInfo().postData;
   boundary = body.substr(0, 38);
@@ -256,6 +263,13 @@ TEST_F(Mailbox, LawyersSearchTheMailOfOthers) {
                 "maxResults=1&category=inbox&category=legalhold&startTime=1000000000&"
                 "endTime=0000000000&q=after:1970-01-01T00:00:01Z%20AND%20from:{a%2Bc,b}");
   EXPECT_EQ(Own<MailEDiscoverySearchRequest>(12140, [](auto& r) { r.m_targetUserId = "u"; }), "");
+  EXPECT_EQ(Own<MailEDiscoverySearchRequest>(12140,
+                                             [](auto& r) {
+                                               r.m_targetUserId = "u";
+                                               r.m_maxResults = 1;
+                                               r.m_startTime = INT64_MAX;
+                                             }),
+            "");
 }
 
 TEST_F(Mailbox, EventsAreFoundByTimeOrId) {

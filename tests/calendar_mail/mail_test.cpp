@@ -39,47 +39,50 @@ TEST_F(WrittenRequests, GraphAlwaysGetsIdsThatStay) {
   EXPECT_EQ(request->GetRequestInfo().bearer, "token");
 }
 
-TEST_F(WrittenRequests, TheOutcomeIsNoted) {
+/// Hosts may use a record again.
+TEST_F(WrittenRequests, TheOutcomeIsNotedAnewEachTime) {
   struct Lenient : MailMessageRequest {
     using MailMessageRequest::MailMessageRequest;
     bool IsSuccessStatus(int32_t status) const override { return status < 400; }
   };
   struct Case {
     int32_t status, curlCode;
-    const char* headers;
+    const char* header;
     const char* noted;
   };
   const Case cases[] = {
-      {204, 0, "", "good"},
-      {308, 0, "", "good"},
-      {200, 56, "", "cut off"},
-      {401, 0, "Retry-After: 5", "unauthorized"},
+      {204, 0, "A: b", "good [A: b]"},
+      {308, 0, "A: c", "good [A: c]"},
+      {200, 56, "A: b", "cut off"},
+      {401, 0, "Retry-After: 5", "unauthorized 5"},
       {429, 0, "Retry-After: 30", "refused 30"},
-      {0, 28, "", "late"},
-      {0, 60, "", "untrusted"},
+      {0, 28, "A: b", "late"},
+      {0, 60, "A: b", "untrusted"},
+      {200, 0, "A: b", "good [A: b]"},
   };
+  Lenient record(12024);
   for (const Case& c : cases) {
-    Lenient record(12024);
-    NV_webservice::httprequest::CHttpRequest sent(888, "https://x.example", 0);
-    NV_webservice::httprequest::HttpReply told;
-    told.status = c.status;
-    told.curlCode = c.curlCode;
-    told.body = " \r\nbody\t ";
-    if (*c.headers) told.headerLines = {c.headers};
-    sent.EnableResponseHeaders();
-    sent.SetReply(std::move(told));
-    Reply reply(sent, false);
-    core.typedRequests.Read(record, reply);
-    const auto noted = record.m_success         ? "good"
-                       : record.m_unauthorized  ? "unauthorized"
-                       : record.m_clientError   ? "refused " + std::to_string(record.m_retryAfter)
-                       : record.m_timedOut      ? "late"
-                       : record.m_receiveFailed ? "cut off"
-                       : record.m_tlsFailed     ? "untrusted"
-                                                : "";
+    Answer(record, {.status = c.status,
+                    .curlCode = c.curlCode,
+                    .headerLines = {c.header},
+                    .body = " \r\nbody\t "});
+    std::string noted = record.m_success ? "good" : "";
+    if (record.m_unauthorized) noted += "unauthorized";
+    if (record.m_clientError) noted += "refused";
+    if (record.m_timedOut) noted += "late";
+    if (record.m_receiveFailed) noted += "cut off";
+    if (record.m_tlsFailed) noted += "untrusted";
+    if (record.m_retryAfter) noted += " " + std::to_string(record.m_retryAfter);
+    for (const auto& line : record.m_responseHeaders) noted += " [" + line + "]";
     EXPECT_EQ(noted, c.noted);
     EXPECT_EQ(record.m_responseBody, "body");
   }
+}
+
+TEST_F(WrittenRequests, AFileKeepsItsBlanks) {
+  MailGraphDownloadRequest record(12312);
+  Answer(record, {.status = 200, .body = " \n\tbinary \n"});
+  EXPECT_EQ(record.m_responseBody, " \n\tbinary \n");
 }
 
 }  // namespace

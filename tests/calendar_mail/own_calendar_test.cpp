@@ -92,8 +92,8 @@ TEST_F(OwnCalendar, RulesNameRolesAndScopes) {
 
 TEST_F(OwnCalendar, GoogleKnowsTheUserOfBoth) {
   EXPECT_EQ(Sent<CalendarRequest>(9414), "POST https://google.example/oauth2/v1/userinfo");
-  EXPECT_TRUE(
-      Sent<CalendarRequest>(9615).starts_with("POST https://google.example/oauth2/v1/userinfo"));
+  EXPECT_EQ(Sent<CalendarRequest>(9615, [](auto& r) { r.m_baseUrl.clear(); }),
+            "POST https://google.example/oauth2/v1/userinfo <Client-Version: mac-6.0.2.33403>");
   EXPECT_EQ(Sent<CalendarFreeBusyRequest>(9415,
                                           [](auto& r) {
                                             r.m_startDateTime = "a";

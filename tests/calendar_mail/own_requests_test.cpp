@@ -105,13 +105,8 @@ TEST_F(WrittenRequests, TheHostWordsItsOwn) {
   };
   for (const Case& c : {Case{207, 0, 0}, Case{200, 0, 0}, Case{401, 0, 3}, Case{404, 0, 6},
                         Case{207, 28, 2}, Case{401, 56, 4}, Case{0, 60, 5}}) {
-    NV_webservice::httprequest::HttpReply told;
-    told.status = c.status;
-    told.curlCode = c.curlCode;
-    sent->SetReply(std::move(told));
     record.m_errorKind = 0;
-    Reply reply(*sent, false);
-    core.typedRequests.Read(record, reply);
+    Answer(record, {.status = c.status, .curlCode = c.curlCode});
     EXPECT_EQ(record.m_success, c.status == 207 && !c.curlCode);
     EXPECT_EQ(record.m_errorKind, c.errorKind) << c.status << " " << c.curlCode;
   }

@@ -154,6 +154,20 @@ TEST_F(Transfers, ALargeMailIsHeldTwiceAtMost) {
   EXPECT_NE(files.Kept().find(mail.m_rawMessage), std::string::npos);
 }
 
+TEST_F(Transfers, OfPiecesTellHowMuchHasArrived) {
+  WebService web;
+  web.On("/up", {.status = 308, .headers = {"Range: bytes=0-42"}});
+  SetMailServer(web.Url());
+  Asked<MailUploadRequest> piece(12031);
+  piece.m_mailProvider = piece.kOwnService;
+  piece.m_accessToken = "t";
+  piece.m_uploadUrl = web.Url("/up");
+  piece.m_chunk = "a piece";
+  Ask(piece);
+  EXPECT_TRUE(piece.m_success);
+  EXPECT_THAT(piece.m_responseHeaders, testing::Contains("Range: bytes=0-42"));
+}
+
 /// Whoever is told, is told once; whoever takes his record back, never.
 TEST_F(Transfers, CancelledRequestsEndOnce) {
   WebService web;

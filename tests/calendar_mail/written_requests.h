@@ -30,6 +30,15 @@ class WrittenRequests : public StartedHost {
     return request ? Written(core.context, *request) : "";
   }
 
+  /// The record hears of that reply.
+  void Answer(BaseRequest& record, NV_webservice::httprequest::HttpReply told) {
+    NV_webservice::httprequest::CHttpRequest sent(888, "https://x.example", 0);
+    sent.EnableResponseHeaders();
+    sent.SetReply(std::move(told));
+    Reply reply(sent, false);
+    core.typedRequests.Read(record, reply);
+  }
+
   static void Prepare(BaseRequest& record) {
     if (auto* const calendar = dynamic_cast<CalendarRequest*>(&record)) {
       const bool isGraph = record.m_typedRequestId < 9200;

@@ -178,6 +178,7 @@ void ReadCCIReply(CCIRequest& r, Reply& reply) {
   r.m_replyStatus = reply.Status();
   r.m_success = HasArrived(reply) && r.IsSuccessStatus(r.m_replyStatus);
   r.m_responseBody = TrimmedBody(reply);
+  r.m_trackingId.clear();  // of an earlier request
   reply.Request().GetResponseHeader("x-qm-trackingid", r.m_trackingId);
 }
 

@@ -19,8 +19,3 @@ int32_t RetryAfter(const Reply& reply) {
   }
   return seconds;
 }
-
-void KeepHeaders(const Reply& reply, std::vector<Welm::CStringT>& lines) {
-  const auto& told = reply.Request().GetResponseHeaderLines();
-  lines.insert(lines.end(), told.begin(), told.end());
-}

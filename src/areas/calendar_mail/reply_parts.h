@@ -9,8 +9,5 @@ std::string_view TrimmedBody(const Reply& reply);
 /// Hosts decide which statuses are good, but not whether the whole reply has come.
 bool HasArrived(const Reply& reply);
 
-/// Adds its header lines to those that are there.
-void KeepHeaders(const Reply& reply, std::vector<Welm::CStringT>& lines);
-
 /// For how many seconds the server wants to be left alone; 0 when it hasn't said so with a refusal.
 int32_t RetryAfter(const Reply& reply);

@@ -109,7 +109,8 @@ void WriteFreeBusy(Draft& draft, CalendarGraphFreeBusyRequest& r) {
   document["schedules"] = ListOf(r.m_schedules);
   document["startTime"] = Moment(r.m_startDateTime, r.m_timeZone);
   document["endTime"] = Moment(r.m_endDateTime, r.m_timeZone);
-  JsonBody(draft, document).Header("Prefer", "outlook.timezone=\"" + r.m_timeZone + "\"");
+  JsonBody(draft.Path("me/calendar/getSchedule"), document)
+      .Header("Prefer", "outlook.timezone=\"" + r.m_timeZone + "\"");
 }
 
 // Writing.

@@ -67,9 +67,12 @@ int32_t JudgeGoogle(Reply& reply) {
 
 // The product's own calendars.
 
+/// Who the user is, Google knows also here.
 Draft BeginAtOwnService(CNVWebServiceContext& context, const CalendarRow& row,
                         const CalendarRequest& r) {
-  Draft draft = Begin(context, row, r.m_baseUrl, "qcalendar/v1");
+  const bool isForGoogle = row.ownCode == CalendarWorker_Quro_GetUserProfile;
+  const Text server = isForGoogle ? Text(g_GoogleApisHost) : r.m_baseUrl;
+  Draft draft = Begin(context, row, server, "qcalendar/v1");
   draft.ReplyHeaders().Gzip().Header("Client-Version", "mac-" + Text(kServiceVersion));
   return draft;
 }

@@ -51,6 +51,7 @@ void KeepReply(CalendarRequest& r, const Reply& reply) {
   r.m_replyStatus = reply.Status();
   r.m_curlCode = request.GetCurlCode();
   r.m_responseBody = TrimmedBody(reply);
+  r.m_responseHeaders.clear();  // of an earlier request
   if (request.GetResponseHeader("Content-Type", contentType)) {
     r.m_responseHeaders.push_back("Content-Type:" + contentType);
   }

@@ -14,11 +14,10 @@ Text IdIn(Draft& draft, const Text& id) {
   return segment;
 }
 
-/// Here Google wants the user's id as well.
+/// Google takes "me" for the user whom the token belongs to.
 Text MailboxOf(Draft& draft, const MailAPIBaseRequest& r) {
-  const char* const api =
-      r.m_mailProvider == r.kGoogle ? "/gmail/v1/users/" : "/quromail/v1/users/";
-  return api + IdIn(draft, r.m_userId);
+  if (r.m_mailProvider != r.kGoogle) return "/quromail/v1/users/" + IdIn(draft, r.m_userId);
+  return "/gmail/v1/users/" + (r.m_userId.empty() ? Text("me") : IdIn(draft, r.m_userId));
 }
 
 /// Each part is what follows its "Content-Type".

@@ -1,6 +1,4 @@
 // Requests that the host has worded itself.
-#include <curl/curl.h>
-
 #include "areas/calendar_mail/mail/service.h"
 #include "areas/calendar_mail/own_requests.h"
 #include "areas/calendar_mail/reply_parts.h"
@@ -54,13 +52,14 @@ RequestPtr CreateGenericRequest(CNVWebServiceContext& context, MailGenericReques
 void ReadFailure(MailGenericRequest& r, const Reply& reply) {
   if (r.m_replyStatus / 100 == 4) r.m_errorKind = r.kClientError;
   if (r.m_replyStatus == 401) r.m_errorKind = r.kUnauthorized;
-  r.m_retryAfter = RetryAfter(reply);
-  if (r.m_curlCode == CURLE_OPERATION_TIMEDOUT) r.m_errorKind = r.kTimedOut;
-  if (r.m_curlCode == CURLE_RECV_ERROR) r.m_errorKind = r.kReceiveFailed;
-  if (r.m_curlCode == CURLE_PEER_FAILED_VERIFICATION) r.m_errorKind = r.kTlsFailed;
+  if (const int32_t error = TransferErrorOf(reply)) r.m_errorKind = error;
 }
 
+/// The record may hold the outcome of an earlier request.
 void ReadGenericReply(MailGenericRequest& r, Reply& reply) {
+  r.m_success = false;
+  r.m_responseHeaders.clear();
+  r.m_retryAfter = RetryAfter(reply);
   if (reply.HasFailed()) {
     r.m_errorKind = r.kGivenUp;
     return;
@@ -70,7 +69,7 @@ void ReadGenericReply(MailGenericRequest& r, Reply& reply) {
   r.m_responseBody = TrimmedBody(reply);
   r.m_success = HasArrived(reply) && r.m_params->m_successStatuses.contains(r.m_replyStatus);
   if (r.m_success) {
-    KeepHeaders(reply, r.m_responseHeaders);
+    r.m_responseHeaders = reply.Request().GetResponseHeaderLines();
   } else {
     ReadFailure(r, reply);
   }

@@ -110,7 +110,9 @@ bool QuroMailWebService::AddLogin(CHttpRequest& request, const Kind& kind,
 }
 
 void QuroMailWebService::ReadReply(BaseRequest& typed, Reply& reply) {
-  ReadMailReply(static_cast<MailAPIBaseRequest&>(typed), reply);
+  auto& r = static_cast<MailAPIBaseRequest&>(typed);
+  ReadMailReply(r, reply);
+  if (m_kinds.at(r.m_typedRequestId).row->traits & kFile) r.m_responseBody = reply.Body();
 }
 
 void FollowWishes(CHttpRequest& request, const MailAPIBaseRequest& r) {
@@ -129,6 +131,19 @@ void WatchTransfer(CHttpRequest& request, IQPAdvDownloadingProgress* stream) {
   request.SetProgressSink(stream);
 }
 
+int32_t TransferErrorOf(const Reply& reply) {
+  switch (reply.Request().GetCurlCode()) {
+    case CURLE_OPERATION_TIMEDOUT:
+      return MailGenericRequest::kTimedOut;
+    case CURLE_RECV_ERROR:
+      return MailGenericRequest::kReceiveFailed;
+    case CURLE_PEER_FAILED_VERIFICATION:
+      return MailGenericRequest::kTlsFailed;
+    default:
+      return 0;
+  }
+}
+
 void ReadMailReply(MailAPIBaseRequest& r, Reply& reply) {
   const CHttpRequest& request = reply.Request();
   r.m_replyRequestId = request.GetRequestID();
@@ -136,14 +151,15 @@ void ReadMailReply(MailAPIBaseRequest& r, Reply& reply) {
   r.m_curlCode = request.GetCurlCode();
   r.m_responseBody = TrimmedBody(reply);
   r.m_success = HasArrived(reply) && r.IsSuccessStatus(r.m_replyStatus);
-  if (r.m_success) {
-    KeepHeaders(reply, r.m_responseHeaders);
-    return;
-  }
-  r.m_unauthorized = r.m_replyStatus == 401;
-  r.m_clientError = r.m_replyStatus / 100 == 4 && !r.m_unauthorized;
+  r.m_responseHeaders.clear();
+  if (r.m_success) r.m_responseHeaders = request.GetResponseHeaderLines();
+
+  const bool isRefused = !r.m_success && r.m_replyStatus / 100 == 4;
+  r.m_unauthorized = isRefused && r.m_replyStatus == 401;
+  r.m_clientError = isRefused && !r.m_unauthorized;
   r.m_retryAfter = RetryAfter(reply);
-  r.m_timedOut = r.m_curlCode == CURLE_OPERATION_TIMEDOUT;
-  r.m_receiveFailed = r.m_curlCode == CURLE_RECV_ERROR;
-  r.m_tlsFailed = r.m_curlCode == CURLE_PEER_FAILED_VERIFICATION;
+  const int32_t error = TransferErrorOf(reply);
+  r.m_timedOut = error == MailGenericRequest::kTimedOut;
+  r.m_receiveFailed = error == MailGenericRequest::kReceiveFailed;
+  r.m_tlsFailed = error == MailGenericRequest::kTlsFailed;
 }

@@ -33,5 +33,8 @@ void FollowWishes(NV_webservice::httprequest::CHttpRequest& request, const MailA
 void WatchTransfer(NV_webservice::httprequest::CHttpRequest& request,
                    IQPAdvDownloadingProgress* stream);
 
-/// Notes the outcome in the record.
+/// What the transfer itself says of a failure, as a MailGenericRequest::ErrorKind. 0: nothing.
+int32_t TransferErrorOf(const Reply& reply);
+
+/// Notes the outcome in the record, which may hold that of an earlier request.
 void ReadMailReply(MailAPIBaseRequest& r, Reply& reply);
