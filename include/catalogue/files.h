@@ -1,4 +1,5 @@
-// Files at the product's file service, and keys for what is shared.
+// Files at the product's file service, and keys for what is shared. `m_headerKind` says which
+// access key is sent: 2: the second; 6: none; others: the first.
 #pragma once
 
 #include "base_request.h"
@@ -16,6 +17,7 @@ struct DownloadFromFileServer : BaseRequest {
   bool m_addsExtension = false;  // that of the file's type
   bool m_keepsPartialFile = false;
   bool m_addsCommonHeaders = false;
+  int32_t m_headerKind = 0;
 };
 
 /// The bytes must live until the request is done.
@@ -26,6 +28,7 @@ struct FileUploadRequest : BaseRequest {
   int32_t m_channel = 0;
   int32_t m_fileType = 0;
   int32_t m_expiry = 0;  // seconds
+  int32_t m_headerKind = 0;
   IQPAdvDownloadingProgress* m_progressSink = nullptr;
   int32_t m_progressTag = 0;
   const void* m_data = nullptr;
@@ -39,6 +42,7 @@ struct FileShareLinkRequest : BaseRequest {
 
   Welm::CStringT m_fileId;
   int32_t m_relativeExpiry = 0;
+  int32_t m_headerKind = 0;
 
   Welm::CStringT m_link;
 };

@@ -67,6 +67,15 @@ void FromMessage(HubCore& core, BaseRequest& typed, Reply& reply) {
   if (typed.m_result == 0) TypedReader<Read>::Call(core, typed, *reply.Message());
 }
 
+/// The same, whatever the server's result is.
+template <auto Read>
+void FromAnyMessage(HubCore& core, BaseRequest& typed, Reply& reply) {
+  ReadResult(core, typed, reply);
+  if (const auto* const message = reply.GoodMessage()) {
+    TypedReader<Read>::Call(core, typed, *message);
+  }
+}
+
 /// When a JSON reply is read.
 enum JsonRule {
   kAfterSuccess,      // else the result of the transfer stays

@@ -94,6 +94,9 @@ TEST_F(ReadReplies, JudgeTheResultByTheRuleOfTheRequest) {
       {made(new EventPullRequest), 200, "", 5002},
       {made(new ChatModerationNotifyRequest), 200, "\n {\"errorCode\":1}", 0},
       {made(new E2EKmsRefreshTokenRequest), 200, "<html>", 5002},
+      {made(new E2EKmsRefreshTokenRequest), 200, "", 5002},
+      {made(new E2EKmsRefreshTokenRequest), 200, R"({"result":1001})", 1001},
+      {made(new E2EKmsRefreshTokenRequest), 200, R"({"result":0,"data":{"token":"t"}})", 5002},
   };
   for (const Case& c : cases) {
     EXPECT_EQ(Read(*c.typed, c.status, c.body), c.result)
@@ -297,6 +300,12 @@ TEST_F(ReadReplies, OfSettings) {
     option.set_key(key);
     option.set_val(key);
   }
+
+  reply.mutable_classifications()->add_items()->set_id("c");
+
+  GetClassificationsRequest classifications;
+  EXPECT_EQ(Read(classifications, reply), 3001);
+  EXPECT_EQ(classifications.m_classifications.items.size(), 1u);
 
   GetWebSettingsRequest settings;
   settings.m_field191 = {7, 8};

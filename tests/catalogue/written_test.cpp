@@ -43,14 +43,32 @@ struct ClientApp : INVWebServiceHostApp {
   Welm::CStringT GetStoredServerSelectorText() override { return "https://async.example"; }
 };
 
+/// Each service has a server of its own, so that none can be taken for another.
+ServerDomainInfo ServersOf(const std::string& whose) {
+  return {.file = "file" + whose,
+          .async = "async" + whose,
+          .webDomain = "web" + whose,
+          .logDomain = "log" + whose,
+          .meetingDomain = "meeting" + whose,
+          .monitorDomain = "monitor" + whose,
+          .pbxWebDomain = "pbx" + whose,
+          .nwsDomain = "nws" + whose,
+          .onQuroDomain = "onquro" + whose,
+          .emailDomain = "email" + whose,
+          .dasJoinDomain = "docs" + whose,
+          .xaigDomain = "xaig" + whose,
+          .quroEventsTabUrl = "events" + whose};
+}
+
 class WrittenRequests : public StartedHost {
  protected:
   WrittenRequests() {
     core.context.SetWebServer("https://web.example");
     core.context.m_pAppInstance = &app;
-    ServerDomainInfo domains;
-    domains.dasJoinDomain = "docs.example";
-    core.context.SetDomainRecord(0, domains);
+    core.context.SetDomainRecord(0, ServersOf(".user.example"));
+    core.context.SetDomainRecord(1, ServersOf(".room.example"));
+    core.user.urls.webDomain = "https://own.example";
+    core.useStoredServerURL = 1;
     AddCatalogue(core.typedRequests);
   }
   void Expect(const std::vector<Case>& cases) {
@@ -74,12 +92,13 @@ TEST_F(WrittenRequests, OfMeetings) {
       },
       "POST https://web.example/pamendment [cv=6.1 "
       "(2)&intParamsCallAPI=5;7;&stringParamsCallAPI=a;]"));
-  cases.push_back(When<ConfUpgradeRequest>(
-      [](auto& r) { r.m_token = "t"; }, "POST https://web.example/conf/upgrade [cv=6.1 (2)&tk=t]"));
+  cases.push_back(
+      When<ConfUpgradeRequest>([](auto& r) { r.m_token = "t"; },
+                               "POST https://meeting.room.example/conf/upgrade [cv=6.1 (2)&tk=t]"));
   cases.push_back(When<ConfUpgradeRequest>([](auto&) {}, ""));
   cases.push_back(
       When<CmrChkpriRequest>([](auto& r) { r.m_meetingNumber = "123"; },
-                             "POST https://web.example/cmr/chkpri [cv=6.1 (2)&mn=123]"));
+                             "POST https://meeting.room.example/cmr/chkpri [cv=6.1 (2)&mn=123]"));
   cases.push_back(When<ConfAmendmentRequest>(
       [](auto& r) {
         r.m_meetingId = "m";
@@ -94,7 +113,7 @@ TEST_F(WrittenRequests, OfMeetings) {
       ""));
   cases.push_back(When<SpotActiveMembersRequest>(
       [](auto& r) { r.m_spotId = "s"; },
-      "POST https://web.example/conf/spot/active_members [cv=6.1 (2)&spotId=s]"));
+      "POST https://own.example/conf/spot/active_members [cv=6.1 (2)&spotId=s]"));
   cases.push_back(When<CopyInvitationRequest>(
       [](auto&) {}, "POST https://web.example/im/contact/copyInvitation [cv=6.1 (2)]"));
   cases.push_back(When<InviteeCredentialRequest>(
@@ -103,7 +122,8 @@ TEST_F(WrittenRequests, OfMeetings) {
         r.m_userIds = {"a", "b"};
         r.m_source = InviteeCredentialRequest::kPhone;
       },
-      "POST https://web.example/conf/invitee/credential [cv=6.1 (2)&from=PHONE&mn=123&uid=a,b]"));
+      "POST https://meeting.room.example/conf/invitee/credential [cv=6.1 "
+      "(2)&from=PHONE&mn=123&uid=a,b]"));
   cases.push_back(When<MoveMeetingRequest>(
       [](auto& r) {
         r.m_deviceCode = "d";
@@ -127,7 +147,8 @@ TEST_F(WrittenRequests, OfMeetings) {
         r.m_userToken = "ut";
         r.m_checked = "1";
       },
-      "POST https://web.example/conf/pelkaRecording [checked=1&cv=6.1 (2)&mn=123&utk=ut]"));
+      "POST https://meeting.room.example/conf/pelkaRecording [checked=1&cv=6.1 "
+      "(2)&mn=123&utk=ut]"));
   cases.push_back(When<DownloadIcsRequest>([](auto& r) { r.m_meetingNumber = -5; },
                                            "GET https://web.example/conf/download/ics?mn=-5"));
   cases.push_back(When<DasDocumentRequest>(
@@ -135,7 +156,7 @@ TEST_F(WrittenRequests, OfMeetings) {
         r.m_documentId = "../d";
         r.m_accessToken = "at";
       },
-      "GET https://docs.example/nws/das/api/v1/documents/..%2Fd <qak: at>"));
+      "GET https://nws.user.example/nws/das/api/v1/documents/..%2Fd <qak: at>"));
   Expect(cases);
 }
 
@@ -143,13 +164,13 @@ TEST_F(WrittenRequests, AboutOthers) {
   std::vector<Case> cases;
   cases.push_back(When<ProfileByJidRequest>(
       [](auto& r) { r.m_jid = "j"; },
-      "POST https://web.example/profile/proto/getbyjid [cv=6.1 (2)&jid=j]"));
+      "POST https://own.example/profile/proto/getbyjid [cv=6.1 (2)&jid=j]"));
   cases.push_back(When<ManagerByJidRequest>(
       [](auto& r) { r.m_jid = "j"; },
-      "POST https://web.example/profile/proto/getManagerInfoByjid [cv=6.1 (2)&jid=j]"));
+      "POST https://own.example/profile/proto/getManagerInfoByjid [cv=6.1 (2)&jid=j]"));
   cases.push_back(When<ChatModerationPolicyRequest>(
       [](auto& r) { r.m_kind = ChatModerationPolicyRequest::kChat; },
-      "POST https://web.example/profile/get?cv=6.1%20%282%29 "
+      "POST https://own.example/profile/get?cv=6.1%20%282%29 "
       "9a0112696d5f636861745f6d6f6465726174696f6e"));
   cases.push_back(When<ChatModerationPolicyRequest>([](auto& r) { r.m_kind = 7; }, ""));
   cases.push_back(When<BatchSearchContactsRequest>(
@@ -157,14 +178,14 @@ TEST_F(WrittenRequests, AboutOthers) {
         r.m_conditions = "a@example";
         r.m_productName = "p";
       },
-      R"(POST https://web.example//im/batch/contact/exact_query [clientTrackingParams={"clientOsName":"mac","clientProductName":"p"}&conditions=a@example&options=0])"));
+      R"(POST https://own.example//im/batch/contact/exact_query [clientTrackingParams={"clientOsName":"mac","clientProductName":"p"}&conditions=a@example&options=0])"));
   cases.push_back(When<WebContactSearchRequest>([](auto& r) { r.m_key = "an"; }, ""));
   cases.push_back(When<WebContactSearchRequest>(
       [](auto& r) {
         r.m_key = "ann";
         r.m_productName = "p";
       },
-      R"(POST https://web.example/im/contact/query [clientTrackingParams={"clientOsName":"mac","clientProductName":"p"}&cv=6.1 (2)&key=ann&phoneNumber=ann])"));
+      R"(POST https://own.example/im/contact/query [clientTrackingParams={"clientOsName":"mac","clientProductName":"p"}&cv=6.1 (2)&key=ann&phoneNumber=ann])"));
   cases.push_back(When<ClusterSwitchRequest>(
       [](auto& r) {
         r.m_clusterUrl = "https://cluster.example";
@@ -187,16 +208,16 @@ TEST_F(WrittenRequests, OfTheWayIntoMeetings) {
       R"(POST https://lobby.quro.example/clientapi/v1/jmak {"eventId":"e","ticketId":"t"} <cv: 6.1 (2)> <x-lobby-window-token: wt>)"));
   cases.push_back(When<LobbyRemoveChatRequest>(
       [](auto& r) { r.m_reportBody = "{\"a\":[1]}"; },
-      R"(POST https://web.example/clientapi/v1/lobby/removeChat {"action":0,"channelJid":"","fileId":[],"hasComment":0,"messageJid":"","messageTS":0,"messageType":"","organizerId":"","organizerJid":"","posterId":"","reportBody":{"a":[1]},"reportToQuro":0,"threadJid":"","threadTS":0,"threadType":"","txId":""})"));
+      R"(POST https://onquro.user.example/clientapi/v1/lobby/removeChat {"action":0,"channelJid":"","fileId":[],"hasComment":0,"messageJid":"","messageTS":0,"messageType":"","organizerId":"","organizerJid":"","posterId":"","reportBody":{"a":[1]},"reportToQuro":0,"threadJid":"","threadTS":0,"threadType":"","txId":""})"));
   cases.push_back(When<JoinCheckRequest>(
       [](auto& r) {
         r.m_items = {{"k", "u"}};
       },
-      R"(POST https://web.example/clientapi/v1/join/check {"data":[{"key":"k","url":"u"}]})"));
+      R"(POST https://onquro.user.example/clientapi/v1/join/check {"data":[{"key":"k","url":"u"}]})"));
   cases.push_back(When<JoinCheckRequest>([](auto&) {}, ""));
   cases.push_back(When<LobbyBackJmakRequest>(
       [](auto& r) { r.m_uniqueId = "u"; },
-      R"(POST https://web.example/clientapi/v1/lobby/back/jmak {"meetingNumber":"","uniqueId":"u","url":""} <cv: 6.1 (2)>)"));
+      R"(POST https://onquro.user.example/clientapi/v1/lobby/back/jmak {"meetingNumber":"","uniqueId":"u","url":""} <cv: 6.1 (2)>)"));
   cases.push_back(When<LobbyRefreshTokenRequest>(
       [](auto& r) {
         r.m_baseUrl = "lobby.example/x";
@@ -207,13 +228,16 @@ TEST_F(WrittenRequests, OfTheWayIntoMeetings) {
   cases.push_back(When<FileAccessTokenRequest>(
       [](auto& r) { r.m_fileId = "f"; },
       R"(POST https://web.example/clientapi/v1/file/accessToken {"fileId":"f","source":""} <x-lobby-window-token: >)"));
-  cases.push_back(When<LobbyLogoutRequest>(
-      [](auto& r) { r.m_authToken = "at"; },
-      "POST https://web.example/clientapi/v1/lobby/logout null <X-Auth-Token: at> <cv: 6.1 (2)>"));
-  cases.push_back(When<SessionPreviewRequest>([](auto&) {}, ""));
+  cases.push_back(
+      When<LobbyLogoutRequest>([](auto& r) { r.m_authToken = "at"; },
+                               "POST https://onquro.user.example/clientapi/v1/lobby/logout null "
+                               "<X-Auth-Token: at> <cv: 6.1 (2)>"));
+  cases.push_back(When<SessionPreviewRequest>(
+      [](auto&) {},
+      R"(POST https://onquro.user.example/clientapi/v1/session_preview {"action":0,"meetingNumber":""} <Authorization: Bearer >)"));
   cases.push_back(When<PreLobbyTrackingRequest>(
       [](auto& r) { r.m_trackingId = "T"; },
-      R"(POST https://web.example/clientapi/v1/pre/lobby/tracking {"extMsg":"","lobbyUrl":"","progressCode":0,"status":0} <x-qm-trackingid: T> <cv: 6.1 (2)>)"));
+      R"(POST https://onquro.user.example/clientapi/v1/pre/lobby/tracking {"extMsg":"","lobbyUrl":"","progressCode":0,"status":0} <x-qm-trackingid: T> <cv: 6.1 (2)>)"));
   Expect(cases);
 
   core.context.m_previewServerURL = "https://preview.example//";
@@ -328,14 +352,14 @@ TEST_F(WrittenRequests, OfBrandingAndNotices) {
         r.m_pass = kPass;
         r.m_galleryOrder = "o";
       },
-      "POST https://web.example/conf/saveGalleryView "
+      "POST https://meeting.room.example/conf/saveGalleryView "
       "[number=123&order_gallery_view=o&tk=t&utk=ut]"));
   cases.push_back(When<LoadGalleryViewRequest>(
       [](auto& r) { r.m_pass = kPass; },
-      "POST https://web.example/conf/loadGalleryView [number=123&tk=t&utk=ut]"));
+      "POST https://meeting.room.example/conf/loadGalleryView [number=123&tk=t&utk=ut]"));
   cases.push_back(When<LoadSessionBrandingRequest>(
       [](auto& r) { r.m_pass = kPass; },
-      "POST https://web.example/conf/loadSessionBranding [number=123&tk=t&utk=ut]"));
+      "POST https://meeting.room.example/conf/loadSessionBranding [number=123&tk=t&utk=ut]"));
   cases.push_back(When<UpdateSessionBrandingRequest>(
       [](auto& r) {
         r.m_pass = kPass;
@@ -343,22 +367,23 @@ TEST_F(WrittenRequests, OfBrandingAndNotices) {
         r.m_nameTagTemplateId = "n";
         r.m_virtualBackgroundId = "v";
       },
-      "POST https://web.example/conf/updateSessionBranding "
+      "POST https://meeting.room.example/conf/updateSessionBranding "
       "[nameTagTempId=n&number=123&tk=t&updateOptions=3&utk=ut&virtualBgId=v]"));
   cases.push_back(When<UpdateSessionBrandingRequest>(
-      [](auto&) {}, "POST https://web.example/conf/updateSessionBranding [updateOptions=0]"));
+      [](auto&) {},
+      "POST https://meeting.room.example/conf/updateSessionBranding [updateOptions=0]"));
   cases.push_back(When<PslScenesRequest>(
       [](auto& r) { r.m_pass = kPass; },
-      "POST https://web.example/conf/psl/scenes [cv=6.1 (2)&number=123&tk=t&utk=ut]"));
+      "POST https://meeting.room.example/conf/psl/scenes [cv=6.1 (2)&number=123&tk=t&utk=ut]"));
   cases.push_back(When<PslScenesModifyRequest>(
       [](auto& r) {
         r.m_pass = kPass;
         r.m_scenes = {{.id = "A", .state = 2}};
       },
-      R"(POST https://web.example/conf/psl/scenes/modify?number=123&utk=ut&tk=t&cv=6.1%20%282%29 {"sceneList":[{"sceneId":"A","state":2}]})"));
+      R"(POST https://meeting.room.example/conf/psl/scenes/modify?number=123&utk=ut&tk=t&cv=6.1%20%282%29 {"sceneList":[{"sceneId":"A","state":2}]})"));
   cases.push_back(When<PslScenesModifyRequest>(
       [](auto&) {},
-      R"(POST https://web.example/conf/psl/scenes/modify?number=&utk=&tk=&cv=6.1%20%282%29 {"sceneList":null})"));
+      R"(POST https://meeting.room.example/conf/psl/scenes/modify?number=&utk=&tk=&cv=6.1%20%282%29 {"sceneList":null})"));
   cases.push_back(When<MarketNoticeBannerRequest>(
       [](auto& r) { r.m_countryCode = "DE"; },
       "POST https://web.example/marketnotice/client/banner [cv=6.1 (2)] <countryCode: DE>"));
@@ -399,14 +424,14 @@ TEST_F(WrittenRequests, OfContactsAndDevices) {
         r.m_searchKey = "k";
         r.m_productName = "p";
       },
-      R"(POST https://web.example/im/qh/query [clientTrackingParams={"clientOsName":"mac","clientProductName":"p"}&searchKey=k])"));
+      R"(POST https://own.example/im/qh/query [clientTrackingParams={"clientOsName":"mac","clientProductName":"p"}&searchKey=k])"));
   cases.push_back(When<SpotsUserInfoRequest>(
       [](auto& r) {
         r.m_serverUrl = "https://spots.example";
         r.m_user = "u";
       },
-      "GET https://spots.example/getuserinfo?property=spots <x-qm-trackingid: {id}> <user: u> "
-      "<level: >"));
+      "GET https://spots.example/getuserinfo?property=spots <x-qm-trackingid: {id}> "
+      "<Content-Type: application/json> <user: u> <level: >"));
   cases.push_back(When<AddRemoteSessionRequest>(
       [](auto& r) { r.m_meetingId = "m"; },
       "POST https://web.example/report/addRemoteSession 6a090a016d400048005000"));
@@ -460,22 +485,23 @@ TEST_F(WrittenRequests, OfChats) {
         r.m_policyType = ChatModerationNotifyRequest::kMeeting;
         r.m_violations.resize(1);
       },
-      R"(POST https://web.example/chatModerationPolicy/notify?policyType=meeting [{"content":"","eventId":"","keyword":"","meetingId":"","msgGroupType":"","msgTimestamp":"0","msgTo":"","policyId":"","recipient":"","userAction":"0","violateTime":"0"}])"));
+      R"(POST https://own.example/chatModerationPolicy/notify?policyType=meeting [{"content":"","eventId":"","keyword":"","meetingId":"","msgGroupType":"","msgTimestamp":"0","msgTo":"","policyId":"","recipient":"","userAction":"0","violateTime":"0"}])"));
   cases.push_back(When<ChatAttendeesQueryRequest>(
       [](auto& r) {
         r.m_meetingId = "m&x=1";
         r.m_meetingStartTime = 5;
       },
-      "GET https://web.example/chat/attendees/query?meetingId=m%26x=1&meetingStartTime=5"));
+      "GET https://own.example/chat/attendees/query?meetingId=m%26x=1&meetingStartTime=5"));
   cases.push_back(When<ChatThreadQueryRequest>(
       [](auto& r) { r.m_threadIds.resize(20, "t"); },
-      R"(POST https://web.example/chat/thread/query ["t","t","t","t","t","t","t","t","t","t","t","t","t","t","t","t","t","t","t","t"])"));
+      R"(POST https://own.example/chat/thread/query ["t","t","t","t","t","t","t","t","t","t","t","t","t","t","t","t","t","t","t","t"])"));
   cases.push_back(When<ChatThreadQueryRequest>([](auto& r) { r.m_threadIds.resize(21, "t"); }, ""));
   cases.push_back(When<AppsSignalRequest>(
       [](auto& r) {
         r.m_service = {"https://apps.example", "abc"};
       },
-      "POST https://apps.example/signal/v1/apps <Authorization:abc> <X-Data-Option:3>"));
+      "POST https://apps.example/signal/v1/apps <Authorization:abc> <X-Data-Option:3> "
+      "<Content-Type: application/json>"));
   cases.push_back(When<AppLinkSignalRequest>(
       [](auto& r) {
         r.m_service.m_baseUrl = "https://apps.example";
@@ -517,7 +543,7 @@ TEST_F(WrittenRequests, OfTheAccountAndItsTokens) {
   cases.push_back(When<IssuePermissionForClientRequest>(
       [](auto&) {}, "POST https://web.example/user/issue_permission_for_client"));
   cases.push_back(When<GetClassificationsRequest>(
-      [](auto&) {}, "GET https://web.example/im/account/getAccountClassifications"));
+      [](auto&) {}, "GET https://own.example/im/account/getAccountClassifications"));
   cases.push_back(When<OAuthAuthorizationCodeRequest>(
       [](auto& r) {
         r.m_codeVerifier = "v";
@@ -596,8 +622,30 @@ TEST_F(WrittenRequests, OfTheAccountAndItsTokens) {
       [](auto& r) {
         r.m_versions = {{1, "v", {"f"}}, {2, "w", {}}};
       },
-      R"(POST https://web.example/profile/proto/getSettingsByVersion [cv=6.1 (2)&featureVersion=[{"featureIds":["f"],"type":1,"version":"v"},{"type":2,"version":"w"}]] <x-qm-trackingid: {id}>)"));
+      R"(POST https://own.example/profile/proto/getSettingsByVersion [cv=6.1 (2)&featureVersion=[{"featureIds":["f"],"type":1,"version":"v"},{"type":2,"version":"w"}]] <x-qm-trackingid: {id}>)"));
   Expect(cases);
+}
+
+TEST_F(WrittenRequests, OfFilesCarryTheKeyThatTheHostChooses) {
+  core.session.GetMemo(kWebSessionMemo).Set("first", {});
+  core.session.GetMemo(kNwsMemo).Set("second", {});
+  DownloadFromFileServer download;
+  download.m_url = "files/x";
+  download.m_localPath = "/tmp/x";
+  download.m_addsCommonHeaders = true;
+  FileUploadRequest upload;
+  upload.m_localPath = "/tmp/x";
+  FileShareLinkRequest link;
+  link.m_fileId = "x";
+  const auto keyOf = [this](auto& typed, int32_t kind) {
+    typed.m_headerKind = kind;
+    return core.typedRequests.Build(typed)->GetSessionValue().Reveal();
+  };
+  for (const auto& [kind, key] : std::map<int32_t, std::string>{{0, "first"}, {2, "second"}}) {
+    EXPECT_EQ(keyOf(download, kind), key);
+    EXPECT_EQ(keyOf(upload, kind), key);
+    EXPECT_EQ(keyOf(link, kind), key);
+  }
 }
 
 TEST_F(WrittenRequests, OfLogs) {

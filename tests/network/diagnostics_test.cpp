@@ -1,6 +1,7 @@
 // What a host learns about the network when it asks.
 #include <gmock/gmock.h>
 
+#include "generic_message_sink.h"
 #include "platform/json.h"
 #include "qWebService/hub.h"
 #include "tests/support/desktop_proxies.h"
@@ -8,12 +9,17 @@
 #include "tests/support/started_host.h"
 #include "tests/support/web_service.h"
 
+using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
 namespace {
 
-struct Reports : RecordingHost, INetDiagnosticSink, INetDiagnosticListener {
+struct Reports : RecordingHost, IGenericMessageSink, INetDiagnosticSink, INetDiagnosticListener {
+  void OnGetMessageDone(const Welm::CStringT&, int32_t result) override {
+    Note("OnGetMessageDone", result);
+  }
+  void OnPostMessageDone(const Welm::CStringT&, int32_t) override {}
   void OnDiagnosticRecord(const Welm::CStringT& key, int32_t kind,
                           const Welm::CStringT& record) override {
     Note("OnDiagnosticRecord", key, kind, record);
@@ -69,6 +75,14 @@ TEST_F(Diagnostics, ReportTransfers) {
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
   }
   EXPECT_THAT(host.TakeNotes(), IsEmpty());
+}
+
+TEST_F(Diagnostics, EndForTheMessageSinkToo) {
+  diagnostics.SetDiagSink(&host);
+  hub.SetHostInterface1(&host);
+  web.On("/a", {.status = 404});
+  EXPECT_NE(diagnostics.SendDiagnosticRequest(web.Url("/a"), "x", "7"), "");
+  EXPECT_THAT(NextNotes(), Contains("OnGetMessageDone(100000404)"));
 }
 
 TEST_F(Diagnostics, NeedOnlyTheCertificateWhenThatIsTheQuestion) {

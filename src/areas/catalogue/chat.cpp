@@ -47,6 +47,8 @@ void ReadJson(const Json::Value& json, SignalAppItem& r) {
 
 namespace {
 
+using com::norvane::webapp::proto::Response;
+
 Json::Value ListOf(const auto& texts) {
   Json::Value list;
   for (const auto& text : texts) list.append(text);
@@ -152,11 +154,8 @@ RequestPtr CreateChatModerationPolicyQueryRequest(HubCore& core, ChatModerationP
       .Finish();
 }
 
-/// Whatever the server's result is.
-void ReadPolicies(HubCore& core, ChatModerationPolicyRequest& r, Reply& reply) {
-  ReadResult(core, r, reply);
-  const auto* const message = reply.GoodMessage();
-  if (message) Append(message->cmpolicies().policies(), r.m_policies);
+void ReadPolicies(ChatModerationPolicyRequest& r, const Response& reply) {
+  Append(reply.cmpolicies().policies(), r.m_policies);
 }
 
 RequestPtr CreateChatModerationNotifyRequest(HubCore& core, ChatModerationNotifyRequest& r) {
@@ -229,7 +228,7 @@ Draft ToApps(CNVWebServiceContext& context, const AppsSignalService& service,
 
 RequestPtr CreateAppsSignalRequest(HubCore& core, AppsSignalRequest& r) {
   Draft draft = ToApps(core.context, r.m_service, "signal/v1/apps");
-  if (r.m_sdkKeys.empty()) return draft.Finish();
+  if (r.m_sdkKeys.empty()) return draft.HeaderLine("Content-Type: application/json").Finish();
   Json::Value body;
   body["sdkKeys"] = ListOf(r.m_sdkKeys);
   const std::string text = Welm::WriteJson(body);
@@ -263,7 +262,7 @@ constexpr TypedRow kRows[] = {
     Row<CreateCardHistoryRequest>(46, FromReply<KeepReply<MCC_SyncMessageRequest>>),
     Row<CreateCardParticipantsRequest>(47, FromReply<KeepReply<MCC_SyncParticipantRequest>>),
     Row<CreateChannelParticipantsRequest>(48, FromReply<KeepReply<SM_SyncParticipantRequest>>),
-    Row<CreateChatModerationPolicyQueryRequest>(206, FromReply<ReadPolicies>),
+    Row<CreateChatModerationPolicyQueryRequest>(206, FromAnyMessage<ReadPolicies>),
     Row<CreateChatModerationNotifyRequest>(207, FillFromJson<ReadModerationNotice>),
     Row<CreateChatAttendeesQueryRequest>(208, FillFromJson<ReadAttendees>),
     Row<CreateChatThreadQueryRequest>(211, FillFromJson<ReadThreads>),

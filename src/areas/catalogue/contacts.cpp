@@ -153,6 +153,7 @@ RequestPtr CreateSpotsUserInfoRequest(CNVWebServiceContext& context, SpotsUserIn
   return Get(context, r.m_serverUrl, "getuserinfo")
       .Query("property", "spots")
       .TrackingHeader()
+      .HeaderLine("Content-Type: application/json")
       .Header("user", r.m_user)
       .Header("level", r.m_level)
       .FromLink()

@@ -33,7 +33,7 @@ RequestPtr CreateDownloadFromFileServerRequest(HubCore& core, DownloadFromFileSe
                                     .keepPartialFile = r.m_keepsPartialFile,
                                     .replaceTarget = 1})
                            .Policy({.proxyAuthPolicy = 1, .unrestrictedAuth = 1})
-                           .Common({.identity = r.m_addsCommonHeaders})
+                           .Common({.identity = r.m_addsCommonHeaders, .tokenKind = r.m_headerKind})
                            .FromLink()
                            .Finish();
   if (!request || IsBeingLoaded(core, request->GetURL())) return nullptr;
@@ -75,6 +75,7 @@ RequestPtr CreateFileUploadRequest(CNVWebServiceContext& context, FileUploadRequ
                            .ReplyHeaders()
                            .Header(kOriginHeader, kLoginFollows)
                            .Policy({.holdSend = 1, .proxyAuthPolicy = 1})
+                           .Common({.tokenKind = r.m_headerKind})
                            .Finish();
   if (!request) return nullptr;
   request->SetProgressSink(r.m_progressSink, r.m_progressTag);
@@ -99,6 +100,7 @@ RequestPtr CreateFileShareLinkRequest(CNVWebServiceContext& context, FileShareLi
       .ReplyHeaders()
       .Header(kOriginHeader, kLoginFollows)
       .Policy({.proxyAuthPolicy = 1, .unrestrictedAuth = 1})
+      .Common({.tokenKind = r.m_headerKind})
       .Finish();
 }
 

@@ -243,7 +243,7 @@ RequestPtr CreateSessionPreviewRequest(CNVWebServiceContext& context, SessionPre
   Json::Value body;
   body["action"] = r.m_action;
   body["meetingNumber"] = r.m_meetingNumber;
-  return Post(context, ownServer.empty() ? context.GetDomainRecord(0).nwsDomain : ownServer,
+  return Post(context, ownServer.empty() ? context.GetDomainRecord(0).onQuroDomain : ownServer,
               "clientapi/v1/session_preview")
       .Json(body)
       .Header("Authorization", "Bearer " + r.m_bearerToken.Reveal())

@@ -216,7 +216,7 @@ void ReadIcs(DownloadIcsRequest& r, Reply& reply) {
 }
 
 RequestPtr CreateDasDocumentRequest(CNVWebServiceContext& context, DasDocumentRequest& r) {
-  return Get(context, context.GetDocsServerURL(), "nws/das/api/v1/documents")
+  return Get(context, context.GetDomainRecord(0).nwsDomain, "nws/das/api/v1/documents")
       .Segment(AsGiven(r.m_documentId))
       .HeaderLine("qak: " + r.m_accessToken.Reveal())
       .Finish();

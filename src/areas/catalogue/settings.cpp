@@ -52,25 +52,19 @@ void ReadPolicies(GetWebSettingsRequest& r, const ChatModerationPolicyListProto&
   }
 }
 
-/// Read whatever the server's result is.
-void ReadWebSettings(HubCore& core, GetWebSettingsRequest& r, Reply& reply) {
-  ReadResult(core, r, reply);
-  const Response* const message = reply.Status() == 200 ? reply.Message() : nullptr;
-  if (!message) return;
-  if (message->has_classifications()) {
-    FromProtoToData(message->classifications(), r.m_classifications);
-  }
-  ReadProfile(r, message->profile());
-  ReadPolicies(r, message->cmpolicies());
-  Take(message->keyvaloptions75(), {{"1", r.m_setting1},
-                                    {"2", r.m_setting2},
-                                    {"7", r.m_setting7},
-                                    {"8", r.m_setting8},
-                                    {"9", r.m_setting9}});
+void ReadWebSettings(GetWebSettingsRequest& r, const Response& reply) {
+  if (reply.has_classifications()) FromProtoToData(reply.classifications(), r.m_classifications);
+  ReadProfile(r, reply.profile());
+  ReadPolicies(r, reply.cmpolicies());
+  Take(reply.keyvaloptions75(), {{"1", r.m_setting1},
+                                 {"2", r.m_setting2},
+                                 {"7", r.m_setting7},
+                                 {"8", r.m_setting8},
+                                 {"9", r.m_setting9}});
 }
 
 constexpr TypedRow kRows[] = {
-    Row<CreateGetWebSettingsRequest>(43, FromReply<ReadWebSettings>),
+    Row<CreateGetWebSettingsRequest>(43, FromAnyMessage<ReadWebSettings>),
 };
 
 }  // namespace

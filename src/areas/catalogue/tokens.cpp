@@ -78,16 +78,17 @@ RequestPtr CreateE2EKmsRefreshTokenRequest(CNVWebServiceContext& context,
       .Finish();
 }
 
-void ReadKeyServiceToken(E2EKmsRefreshTokenRequest& r, const Json::Value& reply) {
+int32_t ReadKeyServiceToken(E2EKmsRefreshTokenRequest& r, const Json::Value& reply) {
+  int32_t result = 0;
   Json::Value data;
   Welm::CSensitiveStringT token, refreshToken;
-  Welm::Take(reply, {{"data", data}});
+  Welm::Take(reply, {{"result", result}, {"data", data}});
   Welm::Take(data, {{"token", token}, {"refreshToken", refreshToken}});
-  const bool isWhole =
-      data.isObject() && data["token"].isString() && data["refreshToken"].isString();
-  if (!isWhole) return;
+  if (result != 0) return result;
+  if (token.IsEmpty() || refreshToken.IsEmpty()) return kUnusableJson;
   r.m_newToken = token;
   r.m_newRefreshToken = refreshToken;
+  return 0;
 }
 
 // Another cluster.
@@ -269,7 +270,7 @@ void KeepMeshReply(AppMeshRequest& r, Reply& reply) {
 }
 
 constexpr TypedRow kRows[] = {
-    Row<CreateGetClassificationsRequest>(41, FromMessage<ReadClassifications>),
+    Row<CreateGetClassificationsRequest>(41, FromAnyMessage<ReadClassifications>),
     Row<CreateOAuthAuthorizationCodeRequest>(
         58, FillFromJson<ReadOAuthToken<OAuthAuthorizationCodeRequest>>),
     Row<CreateOAuthRefreshTokenRequest>(59, FillFromJson<ReadOAuthToken<OAuthRefreshTokenRequest>>),
@@ -279,7 +280,7 @@ constexpr TypedRow kRows[] = {
     Row<CreateEwsTokenRequest<ExchangeTokenRequest>>(101,
                                                      FromReply<ReadEwsToken<ExchangeTokenRequest>>),
     Row<CreateClusterSwitchRequest>(104, FromReply<ReadClusterSwitch>),
-    Row<CreateE2EKmsRefreshTokenRequest>(108, FillFromJson<ReadKeyServiceToken>),
+    Row<CreateE2EKmsRefreshTokenRequest>(108, FromJson<ReadKeyServiceToken>),
     Row<CreateEwsTokenRequest<EwsTokenRequest>>(149, FromReply<ReadEwsToken<EwsTokenRequest>>),
     Row<CreateSaveBoRequest>(237, FillFromJson<ReadSavedBo>),
     Row<CreateTextApiRequest>(4201, FromReply<ReadText>),

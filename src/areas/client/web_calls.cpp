@@ -20,6 +20,7 @@ enum Type : int32_t {
   kInviteUrl = 35,
   kPlainGet = 250,
   kPlainPost = 251,
+  kDiagnostic = 252,  // of the hub
 };
 
 std::string BodyOf(const Request& request) {
@@ -166,6 +167,7 @@ void ClientServices::AddWebCalls() {
       {kNOSCredential, ReadNOSCredential},
       {kInviteUrl, ReadInviteUrl},
       {kPlainGet, ReadPlainMessage<&IGenericMessageSink::OnGetMessageDone>},
+      {kDiagnostic, ReadPlainMessage<&IGenericMessageSink::OnGetMessageDone>},
       {kPlainPost, ReadPlainMessage<&IGenericMessageSink::OnPostMessageDone>},
   };
   for (const auto& [type, read] : kRows) {
