@@ -26,15 +26,21 @@ Stores& All() {
 
 }  // namespace
 
+const CStringT* PropertyStore::Find(const Values& values, const char* section,
+                                    const char* key) const {
+  const auto pairs = values.find(section);
+  if (pairs == values.end()) return nullptr;
+  const auto found = pairs->second.find(key);
+  return found == pairs->second.end() ? nullptr : &found->second;
+}
+
 bool PropertyStore::Read(const char* key, CStringT& value, const char* section) {
   std::lock_guard lock(m_mutex);
   Refresh();
-  const auto values = m_values.find(section);
-  if (values == m_values.end()) return false;
-  const auto found = values->second.find(key);
-  if (found == values->second.end()) return false;
-  value = found->second;
-  return true;
+  const CStringT* found = Find(m_waiting, section, key);
+  if (!found) found = Find(m_values, section, key);
+  if (found) value = *found;
+  return found;
 }
 
 CStringT PropertyStore::Read(const char* key, const char* section) {
@@ -44,14 +50,23 @@ CStringT PropertyStore::Read(const char* key, const char* section) {
 }
 
 bool PropertyStore::Write(const char* key, const CStringT& value, const char* section) {
-  CStringT stored;
-  if (Read(key, stored, section) && stored == value) return true;  // nobody needs to be waited for
   return Update(
       key, [&](const CStringT&) { return value; }, section);
 }
 
 bool PropertyStore::Write(const char* key, int32_t value, const char* section) {
   return Write(key, CStringT(std::to_string(value)), section);
+}
+
+void PropertyStore::WriteSoon(const char* key, const CStringT& value, const char* section) {
+  CStringT known;
+  if (Read(key, known, section) && known == value) return;
+  {
+    std::lock_guard lock(m_mutex);
+    m_waiting[section][key] = value;
+  }
+  const auto store = [this] { Change([](Values&) { return false; }); };
+  if (!m_writer.Start() || !m_writer.Post(store)) store();
 }
 
 bool PropertyStore::Remove(const char* key, const char* section) {
@@ -117,26 +132,47 @@ bool PropertyStore::Refresh() {
 }
 
 bool PropertyStore::Change(const std::function<bool(Values&)>& change) {
-  std::lock_guard lock(m_mutex);
+  std::lock_guard changing(m_changing);
   // The file itself is replaced, so the lock stands beside it.
   File lockFile(m_path + ".lock", O_RDWR | O_CREAT);
   if (!lockFile || !lockFile.Lock()) return false;
 
-  if (!Refresh()) return false;  // or all other values would be lost
-  Values values = m_values;
-  if (!change(values)) return true;
+  Values values, waiting;
+  std::string broken;
+  {
+    std::lock_guard lock(m_mutex);
+    if (!Refresh()) return false;  // or all other values would be lost
+    values = m_values;
+    waiting = m_waiting;
+    broken = m_broken;
+  }
+  for (const auto& [section, pairs] : waiting) {
+    for (const auto& [key, value] : pairs) values[section][key] = value;
+  }
+  if (!change(values) && waiting.empty()) return true;
+  if (!Store(values, broken)) return false;
 
+  std::lock_guard lock(m_mutex);
+  for (const auto& [section, pairs] : waiting) {
+    std::erase_if(m_waiting[section], [&](const auto& pair) {
+      const auto stored = pairs.find(pair.first);
+      return stored != pairs.end() && stored->second == pair.second;
+    });
+    if (m_waiting[section].empty()) m_waiting.erase(section);
+  }
+  return true;
+}
+
+bool PropertyStore::Store(const Values& values, const std::string& broken) {
   // Somebody may still mend it.
-  if (!m_broken.empty() && !ReplaceFile(m_path + ".broken", m_broken)) return false;
+  if (!broken.empty() && !ReplaceFile(m_path + ".broken", broken)) return false;
   Json::Value json(Json::objectValue);
   for (const auto& [section, pairs] : values) {
     for (const auto& [key, value] : pairs) json[section][key] = std::string(value);
   }
-  if (!ReplaceFile(m_path, WriteJson(json))) {
-    Log(LogLevel::Error, "[PropertyStore::Change] the values could not be stored");
-    return false;
-  }
-  return true;
+  if (ReplaceFile(m_path, WriteJson(json))) return true;
+  Log(LogLevel::Error, "[PropertyStore::Change] the values could not be stored");
+  return false;
 }
 
 void SetQuroAppPropData(int kind, void* store) {

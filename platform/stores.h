@@ -12,6 +12,7 @@
 
 #include "platform/settings.h"
 #include "platform/text.h"
+#include "platform/worker.h"
 
 namespace Welm {
 
@@ -30,6 +31,8 @@ class PropertyStore {
   /// True when the value is on disk.
   bool Write(const char* key, const CStringT& value, const char* section = kQuroChatSection);
   bool Write(const char* key, int32_t value, const char* section = kQuroChatSection);
+  /// The value counts at once, and is on disk soon. Nobody waits for a disk.
+  void WriteSoon(const char* key, const CStringT& value, const char* section = kQuroChatSection);
   bool Remove(const char* key, const char* section = kQuroChatSection);
   /// Stores what `change` makes of the value, which no other process can write meanwhile.
   bool Update(const char* key, const std::function<CStringT(const CStringT& stored)>& change,
@@ -49,14 +52,21 @@ class PropertyStore {
 
   /// Reads the file when it has changed. False when it is there, but can't be read now.
   bool Refresh();
-  /// Changes the values under the lock that all processes respect. `change` says whether it did.
+  /// Null when there is none.
+  const CStringT* Find(const Values& values, const char* section, const char* key) const;
+  /// Changes the values under the lock that all processes respect, and stores those that wait.
+  /// `change` says whether it did.
   bool Change(const std::function<bool(Values&)>& change);
+  bool Store(const Values& values, const std::string& broken);
 
   const std::string m_path;
-  std::mutex m_mutex;
+  std::mutex m_changing;  // held while the disk is waited for, and taken before the other one
+  std::mutex m_mutex;     // guards all below
   Values m_values;
+  Values m_waiting;      // to be stored
   std::string m_broken;  // what the file holds when that is no JSON object
   Version m_version;
+  Worker m_writer;  // started when it is needed
 };
 
 /// The host puts its stores in; null takes one away.

@@ -45,7 +45,7 @@ void Remember(const Welm::CStringT& url, const Welm::CStringT& previous,
     settings->Write("conf.webserver.vendor.default", previous);
   }
   if (auto* const store = Welm::GetQuroAppPropDataApi()) {
-    store->Write("q.config.endpoints", WriteEndpoints(info));
+    store->WriteSoon("q.config.endpoints", WriteEndpoints(info));
   }
 }
 

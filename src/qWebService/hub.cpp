@@ -81,6 +81,7 @@ void CNVWebService::NotifyAfterInit() {
     ClientIdentity identity;
     identity.GetDeviceID();
     identity.GetClientId2();
+    identity.GetClientGUID(nullptr);
   });
   ReadOwnOrigins();
   RestoreServerDomains();

@@ -61,7 +61,7 @@ void ReadPublicKey(HubCore& hub, const Response& reply) {
   if (reply.cid2pubkey().empty()) return;
   hub.context.m_tnsPublicKey = reply.cid2pubkey();
   if (auto* const store = Welm::GetQuroAppPropDataApi()) {
-    store->Write("com.quro.client.tns.pubkey", hub.context.m_tnsPublicKey);
+    store->WriteSoon("com.quro.client.tns.pubkey", hub.context.m_tnsPublicKey);
   }
 }
 

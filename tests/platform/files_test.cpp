@@ -97,6 +97,25 @@ TEST(Properties, OutliveABadDisk) {
   EXPECT_EQ(store.Read("first"), "1");
 }
 
+TEST(Properties, CountBeforeTheyAreStored) {
+  const TempFolder folder;
+  const std::string path = folder / "properties.json";
+  {
+    Welm::PropertyStore store(path);
+    {
+      BadDisk disk(folder.Path());
+      disk.canRename = false;
+      store.WriteSoon("first", "1");
+      EXPECT_EQ(store.Read("first"), "1");
+      EXPECT_FALSE(store.Write("second", "2"));
+    }
+    EXPECT_TRUE(store.Write("third", "3"));
+    EXPECT_EQ(Welm::PropertyStore(path).Read("first"), "1") << "it was still to be stored";
+    store.WriteSoon("first", "4");
+  }
+  EXPECT_EQ(Welm::PropertyStore(path).Read("first"), "4");
+}
+
 TEST(Properties, AreRemovedForAllProcesses) {
   const TempFolder folder;
   Welm::PropertyStore one(folder / "properties.json"), other(folder / "properties.json");

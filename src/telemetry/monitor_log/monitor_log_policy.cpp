@@ -69,7 +69,7 @@ void MonitorLogPolicy::Parse(const CStringT& text, bool save) {
   m_version = versionText;
 
   auto* const store = save ? Welm::GetQuroAppPropDataApi() : nullptr;
-  if (store) store->Write(kKey, text, kSection);
+  if (store) store->WriteSoon(kKey, text, kSection);
 }
 
 const MonitorLogPolicyEntry& MonitorLogPolicy::GetEntryFor(const CStringT& eventKey) {

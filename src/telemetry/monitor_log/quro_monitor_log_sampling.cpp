@@ -191,8 +191,11 @@ bool QuroMonitorLogSampling::UpdateSamplingConfig(const Message& message, bool s
   if (!save || !m_isPTProcess) return true;
   m_configText = WriteConfig();
   auto* const store = Welm::GetQuroAppPropDataApi();
-  return store && store->Write(kVersionKey, m_version) && store->Write(kConfigKey, m_configText) &&
-         store->Write(kAccountTypeKey, m_accountType);
+  if (!store) return false;
+  store->WriteSoon(kVersionKey, m_version);
+  store->WriteSoon(kConfigKey, m_configText);
+  store->WriteSoon(kAccountTypeKey, std::to_string(m_accountType));
+  return true;
 }
 
 bool QuroMonitorLogSampling::UpdateAndSaveSamplingConfig(const Message& message, bool save,
