@@ -4,6 +4,7 @@
 #include "areas/calendar_mail/providers/exchange/soap_reply.h"
 #include "crypto/encodings.h"
 #include "tests/provider_clients/provider_road.h"
+#include "tests/support/test_clock.h"
 
 namespace {
 
@@ -37,6 +38,11 @@ std::string Property(const std::string& name, const std::string& value) {
   return "<t:ExtendedProperty><t:ExtendedFieldURI PropertyName=\"" + name + "\"/>" + value +
          "</t:ExtendedProperty>";
 }
+
+const ScriptedReply kBusy = Soap(
+    "<s:Fault><detail><t:MessageXml><t:Value>MaxConcurrency</t:Value></t:MessageXml></detail>"
+    "</s:Fault>",
+    "15", 500);
 
 class ExchangeClient : public ProviderRoad,
                        public IQuroExchangeWebServiceSink,
@@ -77,8 +83,10 @@ class ExchangeClient : public ProviderRoad,
                             const std::vector<ThirdPartyContactFolder>& folders) override {
     Note("OnListContactFolders", code, folders.size());
   }
-  void OnRetrieveContactsIds(const Text&, int32_t code, const std::vector<ThirdPartyContactId>& ids,
-                             const Text& folder, bool isMoreComing) override {
+  void OnRetrieveContactsIds(const Text& of, int32_t code,
+                             const std::vector<ThirdPartyContactId>& ids, const Text& folder,
+                             bool isMoreComing) override {
+    heardOf = of;
     Note("OnRetrieveContactsIds", code, ids.size(), folder, isMoreComing);
   }
   void OnRetrieveAllContacts(const Text&, int32_t code, const ThirdPartyContactList& list,
@@ -95,6 +103,7 @@ class ExchangeClient : public ProviderRoad,
 
   CQuroExchangeWebService exchange{core};
   CalendarEventItem event;
+  Text heardOf;  // a list of ids of contacts
 };
 
 TEST_F(ExchangeClient, SearchesItsServerStepByStep) {
@@ -215,7 +224,7 @@ TEST_F(ExchangeClient, KeepsTextsInTheirPlace) {
                         "<m:Items><t:CalendarItem><t:ItemId Id=\"7\" "
                         "ChangeKey=\"k\"/></t:CalendarItem></m:Items>"));
   const Welm::Time start = Welm::Time::FromTimeT(1709631000);
-  ASSERT_TRUE(exchange.EWS_CreateItem({.subject = "A&B <c>",
+  ASSERT_TRUE(exchange.EWS_CreateItem({.subject = "A&B\v <c>\n",
                                        .start = start,
                                        .end = start,
                                        .attendees = {"bob@x.org"},
@@ -228,7 +237,7 @@ TEST_F(ExchangeClient, KeepsTextsInTheirPlace) {
   ASSERT_EQ(sent.Parse(body.c_str()), tinyxml2::XML_SUCCESS);
   const XmlElement* const item =
       Find(sent.RootElement(), "soap:Body/m:CreateItem/m:Items/t:CalendarItem");
-  EXPECT_EQ(TextOf(Find(item, "t:Subject")), "A&B <c>");
+  EXPECT_EQ(TextOf(Find(item, "t:Subject")), "A&B <c>\n");
   EXPECT_EQ(TextOf(Find(item, "t:ExtendedProperty/t:Value")), "x</t:Value>");
   EXPECT_EQ(TextOf(Find(item, "t:Start")), "2024-03-05T09:30:00.000Z");
   EXPECT_EQ(FindAll(item, "t:RequiredAttendees/t:Attendee").size(), 2);
@@ -259,10 +268,7 @@ TEST_F(ExchangeClient, ListsContactsPageByPage) {
   EXPECT_THAT(Heard(), ElementsAre("OnRetrieveContactsIds 100000200 0 F 0"));
 
   // A server that knows no pages is asked for all at once; a busy one, for the same again.
-  web.InTurn("/ews", {Soap("", "8", 500), Answer("FindItem", "<m:RootFolder/>"),
-                      Soap("<s:Fault><detail><t:MessageXml><t:Value>MaxConcurrency</t:Value>"
-                           "</t:MessageXml></detail></s:Fault>",
-                           "15", 500),
+  web.InTurn("/ews", {Soap("", "8", 500), Answer("FindItem", "<m:RootFolder/>"), kBusy,
                       Answer("FindItem", "<m:RootFolder/>")});
   Asked();
   ASSERT_TRUE(exchange.EWS_GetRequestForRetrieveContactsIds(id, 0, "F", false));
@@ -271,6 +277,39 @@ TEST_F(ExchangeClient, ListsContactsPageByPage) {
   ASSERT_TRUE(exchange.EWS_GetRequestForRetrieveContactsIds(id, 5, "F", false));
   EXPECT_THAT(Heard(), ElementsAre("OnRetrieveContactsIds 0 0 F 0"));
   EXPECT_THAT(Asked()[1], HasSubstr("Offset='5'"));
+}
+
+TEST_F(ExchangeClient, LeavesABusyServerAloneInTheEnd) {
+  TestClock clock;
+  const auto isAsking = [&] {
+    bool isFound = false;
+    core.client->VisitRunningRequests([&](const Completions::CHttpRequest& request) {
+      if (!request.IsReadyToSend()) {
+        clock.Advance(Welm::TimeDelta::FromMilliseconds(request.GetDelay()));
+      }
+      return isFound = true;
+    });
+    return isFound;
+  };
+  web.On("/ews", kBusy);
+  ASSERT_TRUE(exchange.EWS_GetRequestForRetrieveContactsIds(id, 0, "F", false));
+  TickUntil([&] { return !isAsking(); });
+  EXPECT_THAT(Heard(), ElementsAre("OnRetrieveContactsIds 5036 0 F 0"));
+  EXPECT_EQ(heardOf, id);
+  EXPECT_EQ(Asked().size(), 5);
+
+  ASSERT_TRUE(exchange.EWS_GetRequestForRetrieveContactsIds(id, 0, "F", false));
+  TickUntil([&] { return isAsking() && web.Requests().size() > 6; });
+  core.hostClient->CancelRequest(id, 0);
+  EXPECT_FALSE(isAsking());
+}
+
+TEST_F(ExchangeClient, MixesNoAccounts) {
+  web.On("/ews", Answer("FindItem", "<m:RootFolder IncludesLastItemInRange=\"false\">" +
+                                        Contacts(1) + "</m:RootFolder>"));
+  ASSERT_TRUE(exchange.EWS_GetRequestForRetrieveContactsIds(id, 0, "F", false));
+  exchange.Init({.userName = "bob@x.org", .password = "p", .ewsUrl = web.Url("/ews")}, false);
+  EXPECT_THAT(Heard(), ElementsAre("OnRetrieveContactsIds 5003 0 F 0"));
 }
 
 TEST_F(ExchangeClient, ReadsAndWritesContacts) {

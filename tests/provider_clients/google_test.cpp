@@ -30,8 +30,9 @@ class GoogleClient : public ProviderRoad,
   void OnGetUserProfile(const Text&, int32_t code, const GoogleUserProfile& profile) override {
     Note("OnGetUserProfile", code, profile.m_name, profile.m_verifiedEmail);
   }
-  void OnListCalendar(const Text&, int32_t code, const std::vector<GoogleCalendarEvent>& events,
+  void OnListCalendar(const Text& of, int32_t code, const std::vector<GoogleCalendarEvent>& events,
                       const Text& next, bool onlyChanges) override {
+    EXPECT_EQ(of, id);
     Note("OnListCalendar", code, events.size(), next, onlyChanges);
     if (!events.empty()) event = events[0];
   }
@@ -225,9 +226,14 @@ TEST_F(GoogleClient, RepeatsAnUpdateOfAChangedContact) {
   EXPECT_THAT(asked[2], HasSubstr(R"({"etag":"new","phoneNumbers":[{"value":"9"},)"
                                   R"({"type":"mobile","value":"5"}]})"));
 
-  // Whoever is refused twice gives up.
   web.On("/v1/people/1:updateContact",
          {.status = 400, .body = R"({"error":{"code":400,"status":"FAILED_PRECONDITION"}})"});
+  web.On("/v1/people/1", {.status = 401});
+  ASSERT_TRUE(google.UpdateContact("t", ann, id));
+  EXPECT_THAT(Heard(), ElementsAre("OnListCalendar 5018 0  0"));
+  web.On("/v1/people/1", {.body = R"({"etag":"new"})"});
+
+  // Whoever is refused twice gives up.
   ASSERT_TRUE(google.UpdateContact("t", ann, id));
   EXPECT_THAT(Heard(), ElementsAre("OnContactChanged 1 100000400 0"));
 }

@@ -31,6 +31,9 @@ class GraphClient : public ProviderRoad,
   void OnListItems(const Text&, int32_t code, const Events& events) override {
     Note("OnListItems", code, events.size());
   }
+  void OnListEventInstances(const Text&, int32_t code, const Events& events) override {
+    Note("OnListEventInstances", code, events.size());
+  }
   void OnGetItem(const Text&, int32_t code, const CalendarEventItem& event,
                  const Text& context) override {
     Note("OnGetItem", code, event.m_subject, context);
@@ -92,6 +95,14 @@ TEST_F(GraphClient, FollowsPagesAtItsServer) {
   EXPECT_THAT(Heard(), ElementsAre("OnListItems 0 3"));
   EXPECT_THAT(Asked()[0], HasSubstr("%2Cattachments%28%24select%3Did%2Cname%2Csize%29"));
   EXPECT_EQ(web.Requests()[2].Header("Authorization"), "Bearer t");
+
+  // The meetings of a series come in pages, too, and all in the name of the same user.
+  web.On("/v1.0/me/events/1/instances", page(web.Url("/2")));
+  const Welm::Time day = Welm::Time::FromTimeT(1709631000);
+  ASSERT_TRUE(graph.Graph_ListEventInstances("1", day, day, ""));
+  graph.SetAccessInfo("another", web.Url(), "");
+  EXPECT_THAT(Heard(), ElementsAre("OnListEventInstances 0 3"));
+  EXPECT_EQ(web.Requests().back().Header("Authorization"), "Bearer t");
 
   // The token is for that server alone.
   web.On("/3", page("https://elsewhere.example/4"));

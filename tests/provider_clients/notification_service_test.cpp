@@ -29,6 +29,9 @@ class NotificationService : public ProviderRoad,
                   const Text& tag) override {
     Note("OnGetEvent", code, event.m_subject, tag);
   }
+  void OnDeleteEvent(const Text&, int32_t code, const Text& event) override {
+    Note("OnDeleteEvent", code, event);
+  }
   void OnListContactFolders(const Text&, int32_t code,
                             const std::vector<ThirdPartyContactFolder>& folders) override {
     Note("OnListContactFolders", code, folders.size());
@@ -49,7 +52,8 @@ class NotificationService : public ProviderRoad,
 };
 
 TEST_F(NotificationService, AsksForTheSignedInUser) {
-  web.On("/nws/calendar/1.0/events/impersonation", {.body = R"({"data":[{"subject":"Plan"}]})"});
+  web.On("/nws/calendar/1.0/events/impersonation",
+         {.body = R"({"data":[{"id":"1","subject":"Plan"}]})"});
   const Welm::Time start = Welm::Time::FromTimeT(1709631000);
   ASSERT_TRUE(service.NWS_ListEvents(start, start, ""));
   EXPECT_THAT(Heard(), ElementsAre("OnListEvents 0 1"));
@@ -59,6 +63,16 @@ TEST_F(NotificationService, AsksForTheSignedInUser) {
                                    "?startTime=2024-03-05T09:30:00Z&endTime=2024-03-05T09:30:00Z",
                                    "GET /nws/calendar/1.0/events/impersonation?eventId=a%26b"));
   EXPECT_EQ(web.Requests()[0].Header("qak"), "key");
+
+  // It may refuse with a good status.
+  web.On("/nws/calendar/1.0/events/impersonation", {.body = R"({"code":30096209})"});
+  ASSERT_TRUE(service.NWS_GetEvent(id, "1", "", ""));
+  EXPECT_THAT(Heard(), ElementsAre("OnGetEvent 5002  "));
+  ASSERT_TRUE(service.NWS_DeleteEvent(id, "1", ""));
+  EXPECT_THAT(Heard(), ElementsAre("OnDeleteEvent 5002 1"));
+  web.On("/nws/calendar/1.0/events/impersonation", {.body = R"({"code":0})"});
+  ASSERT_TRUE(service.NWS_DeleteEvent(id, "1", ""));
+  EXPECT_THAT(Heard(), ElementsAre("OnDeleteEvent 0 1"));
 
   web.On("/nws/calendar/1.0/events/impersonation", {.status = 401});
   ASSERT_TRUE(service.NWS_GetEvent(id, "1", "", ""));

@@ -112,6 +112,7 @@ int32_t ParseEventItem(const Json::Value& json, CalendarEventItem& event) {
               {"webLink", event.m_webLink},
               {"hideAttendees", event.m_hideAttendees},
               {"type", type}});
+  if (event.m_itemId.empty()) return kUnusable;
   event.m_isOrganizerKnown |= json["isOrganizer"].isBool();
   event.m_isOutOfOffice |= !event.m_freeBusyStatus.CompareNoCase("OOF");
   if (!type.empty()) event.m_itemType = TypeNamed(type);

@@ -6,7 +6,7 @@
 
 #include "calendar_mail/calendar_events.h"
 
-/// A cancelled event can't be used.
+/// A cancelled event can't be used, nor one without an id.
 int32_t ParseEventItem(const Json::Value& json, CalendarEventItem& event);
 
 /// A reply with one event.

@@ -16,7 +16,14 @@ namespace {
 
 using Text = Welm::CStringT;
 
-constexpr int32_t kRefused = 5040, kBusy = 5030, kUnreadable = -1;
+constexpr int32_t kRefused = 5040, kBusy = 5030, kUnusable = 5002, kUnreadable = -1;
+
+/// The reply's "data". Null, and the service's own `error`, when there is none.
+Json::Value DataOf(const Text& body, uint32_t& error) {
+  Json::Value json, data;
+  if (Welm::ParseJson(body, json)) Take(json, {{"code", error}, {"data", data}});
+  return error ? Json::Value() : data;
+}
 
 }  // namespace
 
@@ -83,7 +90,10 @@ bool CQuroNWSWebService::NWS_DeleteEvent(Text& id, const Text& eventId, const Te
   Draft draft = AskForEvents(kDelete);
   draft.Needs(eventId).Query("eventId", Escaped(eventId));
   return Send(252, draft.Finish(), id, [this, eventId](const Call& call) {
-    if (m_sink) m_sink->OnDeleteEvent(call.m_requestId, call.m_result, eventId);
+    uint32_t error = 0;
+    DataOf(call.m_responseBody, error);
+    const int32_t code = !call.m_result && error ? kUnusable : call.m_result;
+    if (m_sink) m_sink->OnDeleteEvent(call.m_requestId, code, eventId);
   });
 }
 
@@ -108,13 +118,6 @@ ThirdPartyContact ReadContact(const Json::Value& json) {
     if (type && !number.empty()) contact.m_phones.emplace(type, number);
   }
   return contact;
-}
-
-/// The reply's "data". Null, and the service's own `error`, when there is none.
-Json::Value DataOf(const Text& body, uint32_t& error) {
-  Json::Value json, data;
-  if (Welm::ParseJson(body, json)) Take(json, {{"code", error}, {"data", data}});
-  return error ? Json::Value() : data;
 }
 
 int32_t Unreadable(const GraphWebRequestBase& call) {

@@ -58,7 +58,8 @@ CQuroExchangeWebService::CQuroExchangeWebService(HubCore& core) : m_core(core) {
 }
 
 bool CQuroExchangeWebService::Init(const ExchangeAccount& account, bool force) {
-  const bool isSame = !force && IsSameMailbox(account, m_account);
+  const bool isSameMailbox = IsSameMailbox(account, m_account), isSame = isSameMailbox && !force;
+  if (!isSameMailbox) ++m_accountNumber;
   if (!isSame) m_server = {};
   if (!isSame || account.accessToken != m_account.accessToken) m_timeZone = {};
   m_account = account;
@@ -92,7 +93,7 @@ RequestPtr CQuroExchangeWebService::WithLogin(RequestPtr request, int32_t method
   return request;
 }
 
-bool CQuroExchangeWebService::Send(Draft& draft, Text& id, ReplyReader read) {
+bool CQuroExchangeWebService::Send(Draft draft, Text& id, ReplyReader read) {
   draft.NoCommonHeaders().RefuseIf(!m_sink);
   return Submit(m_core, WithLogin(draft.Finish(), m_method), id,
                 [this, read = std::move(read)](Reply& reply) {

@@ -53,7 +53,7 @@ class CQuroExchangeWebService : public IQuroExchangeWebService, public HubServic
  private:
   // The account's login. NTLM is what most servers offer.
   RequestPtr WithLogin(RequestPtr request, int32_t method) const;
-  bool Send(Draft& draft, Text& id, ReplyReader read);
+  bool Send(Draft draft, Text& id, ReplyReader read);
   bool AskForMethods(Text& id, bool afterRefusal);
   void CheckMethod(const Reply& reply);
   bool IsMethodAmong(int32_t methods) const;
@@ -79,8 +79,7 @@ class CQuroExchangeWebService : public IQuroExchangeWebService, public HubServic
   struct ContactPage;
   bool AskForIds(const ContactPage& page, Text& id);
   void OnContactIds(const ContactPage& page, const Reply& reply);
-  bool SendContactMessage(int32_t type, const Markup& operation, Text& id, ReplyReader read,
-                          int32_t delay = 0);
+  Draft ContactMessage(int32_t type, const Markup& operation);
   void TellContact(const Reply& reply, const char* operation, ThirdPartyContact contact);
 
   HubCore& m_core;
@@ -88,6 +87,7 @@ class CQuroExchangeWebService : public IQuroExchangeWebService, public HubServic
   IQuroThirdPartyContactsSink* m_contactsSink = nullptr;
 
   ExchangeAccount m_account;
+  int32_t m_accountNumber = 0;  // changes with the mailbox
   int32_t m_method = kExchangeNtlm;
   ExchangeVersion m_server;
 

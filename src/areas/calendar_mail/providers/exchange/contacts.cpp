@@ -41,15 +41,11 @@ int32_t Unreadable(const Reply& reply) {
 
 }  // namespace
 
-bool CQuroExchangeWebService::SendContactMessage(int32_t type, const Markup& operation, Text& id,
-                                                 ReplyReader read, int32_t delay) {
+Draft CQuroExchangeWebService::ContactMessage(int32_t type, const Markup& operation) {
   Draft draft = Post(m_core.context, m_account.ewsUrl, "", type);
-  draft.RefuseIf(!m_contactsSink)
-      .Policy(ExchangePolicy())
-      .After(delay)
-      .Body(EwsMessage({}, operation), kXml);
+  draft.RefuseIf(!m_contactsSink).Policy(ExchangePolicy()).Body(EwsMessage({}, operation), kXml);
   if (type == kFindFolders) draft.ReplyHeaders();
-  return Send(draft, id, std::move(read));
+  return draft;
 }
 
 // Folders.
@@ -86,7 +82,7 @@ bool CQuroExchangeWebService::EWS_ListContactFolders(Text& id) {
       "<t:FieldURI FieldURI='folder:FolderClass'/></t:AdditionalProperties></FolderShape>"
       "<ParentFolderIds><t:DistinguishedFolderId Id='contacts'/></ParentFolderIds></FindFolder>",
       kMessages);
-  return SendContactMessage(kFindFolders, find, id, [this](Reply& reply) {
+  return Send(ContactMessage(kFindFolders, find), id, [this](Reply& reply) {
     std::vector<ThirdPartyContactFolder> folders;
     int32_t code = CodeOfContacts(reply);
     if (!code) {
@@ -106,7 +102,10 @@ bool CQuroExchangeWebService::EWS_ListContactFolders(Text& id) {
 struct CQuroExchangeWebService::ContactPage {
   Text folderId;  // empty: the user's contacts themselves
   int32_t offset;
-  bool isDelayed = false;
+  bool isDelayed;
+  int32_t account;
+  Text id = {};  // of its first request, which the others keep
+  int tries = 0;
 
   static constexpr int32_t kWholeFolder = -1;
   bool IsWhole() const { return offset == kWholeFolder; }
@@ -115,7 +114,7 @@ struct CQuroExchangeWebService::ContactPage {
 bool CQuroExchangeWebService::EWS_GetRequestForRetrieveContactsIds(Text& id, int32_t offset,
                                                                    const Text& folderId,
                                                                    bool delayed) {
-  return AskForIds({folderId, offset, delayed}, id);
+  return AskForIds({folderId, offset, delayed, m_accountNumber}, id);
 }
 
 bool CQuroExchangeWebService::AskForIds(const ContactPage& page, Text& id) {
@@ -132,12 +131,9 @@ bool CQuroExchangeWebService::AskForIds(const ContactPage& page, Text& id) {
       Xml("<FindItem xmlns='$' Traversal='Shallow'><ItemShape><t:BaseShape>IdOnly</t:BaseShape>"
           "</ItemShape>$<ParentFolderIds>$</ParentFolderIds></FindItem>",
           kMessages, view, folder);
-  return SendContactMessage(
-      192, find, id,
-      [this, page](Reply& reply) {  //
-        OnContactIds(page, reply);
-      },
-      delay);
+  Draft draft = ContactMessage(192, find);
+  draft.Id(page.id).After(delay);
+  return Send(std::move(draft), id, [this, page](Reply& reply) { OnContactIds(page, reply); });
 }
 
 namespace {
@@ -170,17 +166,24 @@ std::vector<ThirdPartyContactId> ReadIds(const XmlElement* folder) {
 
 void CQuroExchangeWebService::OnContactIds(const ContactPage& page, const Reply& reply) {
   constexpr size_t kAlmostFull = 999;
+  constexpr int kMostTries = 5;
   const SoapReply soap(TrimmedBody(reply));
   const XmlElement* const answer = Find(soap.Answers("FindItem"), "m:FindItemResponseMessage");
   const XmlElement* const folder = Find(answer, "m:RootFolder");
-  int32_t code = CodeOfContacts(reply);
+  const bool isOfAnother = page.account != m_accountNumber;
+  int32_t code = isOfAnother ? kTransferFailed : CodeOfContacts(reply);
+  ContactPage again = page;
+  again.id = reply.Request().GetRequestID();
   Text id;
 
   if (code == kServerError && !page.IsWhole() && KnowsNoPages(soap)) {
-    if (AskForIds({page.folderId, ContactPage::kWholeFolder}, id)) return;
+    again.offset = ContactPage::kWholeFolder;
+    if (AskForIds(again, id)) return;
   } else if ((code == kServerError && HasTooManyRequests(soap)) ||
              (!code && HasTooManyConnections(answer))) {
-    if (AskForIds({page.folderId, page.offset, true}, id)) return;
+    again.isDelayed = true;
+    if (++again.tries < kMostTries && AskForIds(again, id)) return;
+    code = kServerBusy;
   }
   if (!code && !folder) code = Unreadable(reply);
 
@@ -191,7 +194,8 @@ void CQuroExchangeWebService::OnContactIds(const ContactPage& page, const Reply&
     const Text isLast = AttributeOf(folder, "IncludesLastItemInRange");
     const bool hasMore = (!isLast.empty() && isLast != "true") || ids.size() >= kAlmostFull;
     if (hasMore && !ids.empty() && !page.IsWhole()) {
-      isMoreComing = AskForIds({page.folderId, page.offset + int32_t(ids.size())}, id);
+      const int32_t next = page.offset + int32_t(ids.size());
+      isMoreComing = AskForIds({page.folderId, next, false, page.account}, id);
     }
   }
   if (m_contactsSink) {
@@ -248,7 +252,7 @@ bool CQuroExchangeWebService::EWS_RetrieveAllContacts(Text& id,
           "<t:FieldURI FieldURI='item:ParentFolderId'/></t:AdditionalProperties></ItemShape>"
           "<ItemIds>$</ItemIds></GetItem>",
           kMessages, items);
-  return SendContactMessage(193, get, id, [this, folderId](Reply& reply) {
+  return Send(ContactMessage(193, get), id, [this, folderId](Reply& reply) {
     ThirdPartyContactList list{.m_source = kExchangeContacts};
     int32_t code = CodeOfContacts(reply);
     const SoapReply soap(TrimmedBody(reply));
@@ -320,9 +324,8 @@ bool CQuroExchangeWebService::EWS_CreateContact(Text& id, const ThirdPartyContac
       XmlIfSet("<t:EmailAddresses><t:Entry Key='EmailAddress1'>$</t:Entry></t:EmailAddresses>",
                contact.m_email),
       PhoneEntry(phone), XmlIfSet("<t:Surname>$</t:Surname>", contact.m_lastName));
-  return SendContactMessage(194, create, id, [this, contact](Reply& reply) {
-    TellContact(reply, "CreateItem", contact);
-  });
+  return Send(ContactMessage(194, create), id,
+              [this, contact](Reply& reply) { TellContact(reply, "CreateItem", contact); });
 }
 
 bool CQuroExchangeWebService::EWS_AddPhoneNumber(Text& id, const ThirdPartyContact& contact) {
@@ -335,7 +338,6 @@ bool CQuroExchangeWebService::EWS_AddPhoneNumber(Text& id, const ThirdPartyConta
       "<t:IndexedFieldURI FieldURI='contacts:PhoneNumber' FieldIndex='$'/><t:Contact>$</t:Contact>"
       "</t:SetItemField></t:Updates></t:ItemChange></ItemChanges></UpdateItem>",
       kMessages, EwsItemId(contact.m_id, contact.m_changeKey), phone.key, PhoneEntry(phone));
-  return SendContactMessage(195, update, id, [this, contact](Reply& reply) {
-    TellContact(reply, "UpdateItem", contact);
-  });
+  return Send(ContactMessage(195, update), id,
+              [this, contact](Reply& reply) { TellContact(reply, "UpdateItem", contact); });
 }

@@ -23,7 +23,7 @@ bool CQuroExchangeWebService::SendMessage(int32_t type, const Whose& whose, cons
       .Policy(ExchangePolicy())
       .Body(EwsMessage(header, operation), kXml);
   if (type == kFindItems) draft.ReplyHeaders();
-  return Send(draft, id, std::move(read));
+  return Send(std::move(draft), id, std::move(read));
 }
 
 // Today's meetings.

@@ -52,45 +52,48 @@ int32_t CodeOfRefusal(Reply& reply) {
 }  // namespace
 
 /// Google may cut a list anywhere, so its pages are told as one.
+struct CQuroGoogleWebAPI::EventList {
+  bool onlyChanges;
+  Text url;  // of the first page
+  std::vector<Event> events;
+  int pagesLeft = 100;  // a server that never ends is left
+};
+
 bool CQuroGoogleWebAPI::SendForEvents(Draft& draft, bool onlyChanges, Text& id) {
-  struct Pages {
-    CQuroGoogleWebAPI& api;
-    bool onlyChanges;
-    int left = 100;     // a server that never ends is left
-    Text firstId, url;  // of the first page; the host knows the list by that id
-    std::vector<GoogleCalendarEvent> events;
-
-    void operator()(Reply& reply) {
-      if (url.empty()) {
-        firstId = reply.Request().GetRequestID();
-        url = reply.Request().GetURL();
-      }
-      Text syncToken, nextPage;
-      int32_t code = CodeOfGoogle(reply);
-      if (!code) {
-        code = reply.Status() == 403 ? CodeOfRefusal(reply) : ReadEvents(reply, events, syncToken);
-      }
-      if (!code) Take(*reply.Json(), {{"nextPageToken", nextPage}});
-      if (!nextPage.empty()) {
-        if (AskForNext(reply, nextPage)) return;
-        code = UnreadableFromGoogle(reply);
-      }
-      if (code) events.clear();  // half a list is none
-      if (api.m_sink) api.m_sink->OnListCalendar(firstId, code, events, syncToken, onlyChanges);
-    }
-
-    bool AskForNext(Reply& reply, const Text& page) {
-      if (--left <= 0) return false;
-      Draft next = api.AskAs(reply.Request().GetRequestInfo().bearer, kGet, kCalendars, 120);
-      next.Link(url).Query("pageToken", Escaped(page));
-      Text id;
-      return api.Send(next, id, *this);
-    }
-  };
   for (const char* const type : {"default", "focusTime", "outOfOffice"}) {
     draft.Query("eventTypes", type);
   }
-  return Send(draft, id, Pages{.api = *this, .onlyChanges = onlyChanges});
+  return SendForPage(draft, std::make_shared<EventList>(onlyChanges), id);
+}
+
+bool CQuroGoogleWebAPI::SendForPage(Draft& draft, const std::shared_ptr<EventList>& list,
+                                    Text& id) {
+  return Send(draft, id, [this, list](Reply& reply) {
+    const CHttpRequest& request = reply.Request();
+    if (list->url.empty()) list->url = request.GetURL();
+    Text syncToken, nextPage;
+    int32_t code = CodeOfGoogle(reply);
+    if (!code) {
+      code =
+          reply.Status() == 403 ? CodeOfRefusal(reply) : ReadEvents(reply, list->events, syncToken);
+    }
+    if (!code) Take(*reply.Json(), {{"nextPageToken", nextPage}});
+    if (!nextPage.empty()) {
+      Draft next = AskAs(request.GetRequestInfo().bearer, kGet, kCalendars, 120);
+      next.Link(list->url)
+          .Query("pageToken", Escaped(nextPage))
+          .Id(request.GetRequestID())
+          .RefuseIf(--list->pagesLeft == 0);
+      Text sameId;
+      if (SendForPage(next, list, sameId)) return;
+      code = UnreadableFromGoogle(reply);
+    }
+    if (code) list->events.clear();  // half a list is none
+    if (m_sink) {
+      m_sink->OnListCalendar(request.GetRequestID(), code, list->events, syncToken,
+                             list->onlyChanges);
+    }
+  });
 }
 
 bool CQuroGoogleWebAPI::ListCalendar(const Secret& token, const Text& calendarId, Text& id) {

@@ -54,7 +54,9 @@ class CQuroGoogleWebAPI : public IQuroGoogleWebAPI, public HubService {
   Draft AskAs(const Secret& token, HttpMethod method, const char* path, int32_t type);
   bool Send(Draft& draft, Text& id, ReplyReader read);
 
+  struct EventList;
   bool SendForEvents(Draft& draft, bool onlyChanges, Text& id);
+  bool SendForPage(Draft& draft, const std::shared_ptr<EventList>& list, Text& id);
   /// For one event, as Google has it afterwards.
   using EventNotice = void (IQuroGoogleWebAPISink::*)(const Text&, int32_t, const Event&);
   bool SendForEvent(Draft& draft, EventNotice notice, Text& id);
@@ -65,7 +67,7 @@ class CQuroGoogleWebAPI : public IQuroGoogleWebAPI, public HubService {
   bool SendForContacts(Draft& draft, Text& id, ReplyReader read);
   bool SendUpdate(const Update& update, const Json::Value& person, Text& id);
   bool Repeat(const Update& update);
-  void TellContact(const Text& id, Reply& reply);
+  void TellContact(Reply& reply);
 
   HubCore& m_core;
   IQuroGoogleWebAPISink* m_sink = nullptr;

@@ -157,7 +157,7 @@ bool CQuroGoogleWebAPI::RetrieveAllContacts(const Secret& token, const Text& pag
 
 // Changes.
 
-void CQuroGoogleWebAPI::TellContact(const Text& id, Reply& reply) {
+void CQuroGoogleWebAPI::TellContact(Reply& reply) {
   ThirdPartyContactList list{.m_source = kGoogleContacts};
   ThirdPartyContact contact;
   int32_t code = CodeOfPeople(reply);
@@ -165,7 +165,9 @@ void CQuroGoogleWebAPI::TellContact(const Text& id, Reply& reply) {
     const bool isRead = reply.Json() && ReadGooglePerson(*reply.Json(), contact);
     isRead ? list.m_contacts.push_back(std::move(contact)) : void(code = Unreadable(reply));
   }
-  if (m_contactsSink) m_contactsSink->OnContactChanged(id, code, list);
+  if (m_contactsSink) {
+    m_contactsSink->OnContactChanged(reply.Request().GetRequestID(), code, list);
+  }
 }
 
 bool CQuroGoogleWebAPI::CreateContact(const Secret& token, const ThirdPartyContact& contact,
@@ -188,8 +190,7 @@ bool CQuroGoogleWebAPI::CreateContact(const Secret& token, const ThirdPartyConta
       .Needs(phoneType)
       .Needs(number)
       .Json(json);
-  return SendForContacts(
-      draft, id, [this](Reply& reply) { TellContact(reply.Request().GetRequestID(), reply); });
+  return SendForContacts(draft, id, [this](Reply& reply) { TellContact(reply); });
 }
 
 /// An update is repeated once when somebody else has changed the contact meanwhile. All that this
@@ -197,7 +198,7 @@ bool CQuroGoogleWebAPI::CreateContact(const Secret& token, const ThirdPartyConta
 struct CQuroGoogleWebAPI::Update {
   Secret token;
   ThirdPartyContact contact;
-  Text firstId;  // by which the host knows it; empty: this is the first one
+  Text id;  // by which the host knows it; empty: this is the first one
 };
 
 bool CQuroGoogleWebAPI::UpdateContact(const Secret& token, const ThirdPartyContact& contact,
@@ -223,16 +224,16 @@ bool CQuroGoogleWebAPI::SendUpdate(const Update& update, const Json::Value& pers
       .Query("updatePersonFields", "phoneNumbers")
       .Query("alt", "json")
       .Query("personFields", Escaped(kPersonFields))
+      .Id(update.id)
       .Json(person);
   return SendForContacts(draft, id, [this, update](Reply& reply) {
-    const bool isFirst = update.firstId.empty();
-    const Text& id = isFirst ? reply.Request().GetRequestID() : update.firstId;
     const Json::Value* const json = reply.Json();
     const bool isOutdated =
         json && Welm::Member(Welm::Member(*json, "error"), "code") == 400 &&
         Welm::Member(Welm::Member(*json, "error"), "status") == "FAILED_PRECONDITION";
-    if (isFirst && isOutdated && Repeat({update.token, update.contact, id})) return;
-    TellContact(id, reply);
+    const bool mayRepeat = update.id.empty() && isOutdated;
+    if (mayRepeat && Repeat({update.token, update.contact, reply.Request().GetRequestID()})) return;
+    TellContact(reply);
   });
 }
 
@@ -247,7 +248,10 @@ bool CQuroGoogleWebAPI::Repeat(const Update& update) {
   if (phone["type"] == "" || number.empty()) return false;
 
   Draft draft = AskPeople(update.token, kGet, kFetchPerson);
-  AddPath(draft, contact.m_id).Query("personFields", "phoneNumbers").Query("alt", "json");
+  AddPath(draft, contact.m_id)
+      .Query("personFields", "phoneNumbers")
+      .Query("alt", "json")
+      .Id(update.id);
   Text id;
   return SendForContacts(draft, id, [this, update, phone](Reply& reply) {
     int32_t code = CodeOfPeople(reply);
@@ -261,7 +265,7 @@ bool CQuroGoogleWebAPI::Repeat(const Update& update) {
     if (isPerson && SendUpdate(update, person, id)) return;
     if (!code) code = Unreadable(reply);
     if (m_contactsSink) {
-      m_contactsSink->OnContactChanged(update.firstId, code, {.m_source = kGoogleContacts});
+      m_contactsSink->OnContactChanged(update.id, code, {.m_source = kGoogleContacts});
     }
   });
 }

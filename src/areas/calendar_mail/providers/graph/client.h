@@ -55,7 +55,11 @@ class CQuroGraphWebService : public IQuroGraphWebService, public HubService, pri
   Draft Calendar(HttpMethod method, const Text& calendarId);
   Draft Event(HttpMethod method, const Text& calendarId, const Text& eventId);
   Draft& FollowLink(Draft& draft, const Text& link);
-  bool SendForPage(Draft& draft, const std::shared_ptr<Events>& events);
+
+  struct EventList;
+  using EventsNotice = void (IQuroGraphCalendarSink::*)(const Text&, int32_t, const Events&);
+  bool SendForEvents(int32_t typedId, Draft& draft, EventsNotice notice);
+  bool SendForPage(Draft& draft, const std::shared_ptr<EventList>& list);
 
   Draft Contacts(HttpMethod method);
   Draft& Page(Draft& draft, const Text& folderId);

@@ -11,7 +11,7 @@ using Text = Welm::CStringT;
 
 namespace {
 
-constexpr int32_t kUnusable = 5002;
+constexpr int32_t kUnusable = 5002, kPageSize = 1000;
 
 Draft& PreferText(Draft& draft) {
   return draft.Header("Prefer", R"(outlook.body-content-type="text")");
@@ -40,54 +40,63 @@ Draft CQuroGraphWebService::Event(HttpMethod method, const Text& calendarId, con
 
 // Reading.
 
+/// All pages are told as one list. It travels from page to page, so that several at the same time
+/// stay apart.
+struct CQuroGraphWebService::EventList {
+  int32_t typedId;
+  EventsNotice notice;
+  Secret token;  // of the user who has asked, though there may be another one by now
+  Events events;
+  int pagesLeft = 100;  // a server that never ends is left
+};
+
+bool CQuroGraphWebService::SendForEvents(int32_t typedId, Draft& draft, EventsNotice notice) {
+  return SendForPage(draft, std::make_shared<EventList>(typedId, notice, m_token));
+}
+
+bool CQuroGraphWebService::SendForPage(Draft& draft, const std::shared_ptr<EventList>& list) {
+  Text id;
+  return Send(list->typedId, PreferText(draft).Finish(), id, [this, list](const Call& call) {
+    Text nextLink;
+    int32_t code = call.m_result;
+    if (!code) code = ParseEventListData(call.m_responseBody, nextLink, list->events);
+    if (!code && !nextLink.empty()) {
+      Draft next = Calendar(kGet, {});
+      FollowLink(next, nextLink).Bearer(list->token.Reveal()).RefuseIf(--list->pagesLeft == 0);
+      if (SendForPage(next, list)) return;
+      code = kUnusable;
+    }
+    if (m_sink) (m_sink->*list->notice)(call.m_requestId, code, list->events);
+  });
+}
+
 bool CQuroGraphWebService::Graph_ListItems(Welm::Time start, Welm::Time end, const Text& calendarId,
                                            const Text& nextLink, bool withAttachments) {
   Draft draft = Calendar(kGet, calendarId);
-  PreferText(draft);
-  const auto events = std::make_shared<Events>();
-  if (!nextLink.empty()) return SendForPage(FollowLink(draft, nextLink), events);
-  const Period period = PeriodOrToday(start, end);
-  if (calendarId.empty()) draft.Path("calendar");
-  draft.Path("calendarView")
-      .Query("startDateTime", FormatUTCTime(period.begin))
-      .Query("endDateTime", FormatUTCTime(period.end))
-      .Query("$top", 1000)
-      .Query("$orderby", "start/datetime");
-  return SendForPage(AddEventQuery(draft, withAttachments), events);
-}
-
-/// The events travel from page to page, so that listings at the same time stay apart.
-bool CQuroGraphWebService::SendForPage(Draft& draft, const std::shared_ptr<Events>& events) {
-  Text id;
-  return Send(151, draft.Finish(), id, [this, events](const Call& call) {
-    Text nextLink;
-    int32_t code = call.m_result;
-    if (!code) code = ParseEventListData(call.m_responseBody, nextLink, *events);
-    if (!code && !nextLink.empty()) {
-      Draft next = Calendar(kGet, {});
-      if (SendForPage(FollowLink(PreferText(next), nextLink), events)) return;
-      code = kUnusable;
-    }
-    if (m_sink) m_sink->OnListItems(call.m_requestId, code, *events);
-  });
+  if (nextLink.empty()) {
+    const Period period = PeriodOrToday(start, end);
+    if (calendarId.empty()) draft.Path("calendar");
+    draft.Path("calendarView")
+        .Query("startDateTime", FormatUTCTime(period.begin))
+        .Query("endDateTime", FormatUTCTime(period.end))
+        .Query("$top", kPageSize)
+        .Query("$orderby", "start/datetime");
+    AddEventQuery(draft, withAttachments);
+  } else {
+    FollowLink(draft, nextLink);
+  }
+  return SendForEvents(151, draft, &IQuroGraphCalendarSink::OnListItems);
 }
 
 bool CQuroGraphWebService::Graph_ListEventInstances(const Text& eventId, Welm::Time start,
                                                     Welm::Time end, const Text& calendarId) {
   Draft draft = Event(kGet, calendarId, eventId);
-  PreferText(draft)
-      .RefuseIf(start.IsNull() || end.IsNull())
+  draft.RefuseIf(start.IsNull() || end.IsNull())
       .Path("instances")
       .Query("startDateTime", FormatUTCTime(start))
-      .Query("endDateTime", FormatUTCTime(end));
-  Text id;
-  return Send(159, draft.Finish(), id, [this](const Call& call) {
-    Events events;
-    Text nextLink;  // the first page has more than anybody asks for
-    const int32_t code =
-        call.m_result ? call.m_result : ParseEventListData(call.m_responseBody, nextLink, events);
-    if (m_sink) m_sink->OnListEventInstances(call.m_requestId, code, events);
-  });
+      .Query("endDateTime", FormatUTCTime(end))
+      .Query("$top", kPageSize);
+  return SendForEvents(159, draft, &IQuroGraphCalendarSink::OnListEventInstances);
 }
 
 bool CQuroGraphWebService::Graph_GetItem(const Text& eventId, Text& id, const Text& context,
