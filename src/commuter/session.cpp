@@ -7,7 +7,6 @@ namespace {
 
 constexpr int32_t kUnlimited = 0x80;
 constexpr int64_t kCommonLimit = 65'536;
-constexpr auto kPatience = Welm::TimeDelta::FromSeconds(27);
 
 }  // namespace
 
@@ -23,7 +22,7 @@ void commuter_curlsession::AddSecondHandle() {
 }
 
 bool commuter_curlsession::IsExpired() const {
-  return MayExpire() && Welm::Time::Now() - m_lastActivity >= kPatience;
+  return (Welm::Time::Now() - m_lastActivity).InSeconds() >= Patience();
 }
 
 int64_t commuter_curlsession::SpeedLimit(bool isLimited) const {

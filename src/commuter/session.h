@@ -5,6 +5,7 @@
 #include <atomic>
 #include <deque>
 #include <functional>
+#include <limits>
 #include <memory>
 #include <string_view>
 
@@ -41,6 +42,7 @@ struct HostNews {
   commuter_curlsession* session;
   int64_t total = -1;  // not negative: of a file, a range of which begins
   std::string bytes;   // else the next of these
+  bool isEnd = false;  // the session belongs to the host thread again
 };
 
 class commuter_curlsession : public commuter_session_base {
@@ -71,7 +73,8 @@ class commuter_curlsession : public commuter_session_base {
   /// Everything begins anew, with `Prepare`.
   virtual bool MustPrepareAgain() const { return false; }
 
-  virtual bool MayExpire() const { return true; }
+  /// Seconds without anything moving after which it ends.
+  virtual int64_t Patience() const { return 27; }
   void NoteActivity() { m_lastActivity = Welm::Time::Now(); }
   bool IsExpired() const;
   /// Bytes per second; 0 for no limit.
@@ -115,7 +118,7 @@ class PlainSession final : public commuter_curlsession {
   void Rearm(commuter_handle&) override {}
   bool OnBody(commuter_handle&, std::string_view) override { return true; }  // never asked
   int32_t OnDone(commuter_handle& handle, CURLcode result) override;
-  bool MayExpire() const override { return false; }
+  int64_t Patience() const override { return std::numeric_limits<int64_t>::max(); }
 
  private:
   bool m_isDone = false;

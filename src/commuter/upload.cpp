@@ -29,6 +29,14 @@ std::string SiteOf(const std::string& url) {
   return end == host + 3 ? std::string() : url.substr(0, end);
 }
 
+/// Nothing for a file that can't be read.
+FileVersion VersionOf(const Welm::File& file) {
+  struct stat status {};
+  if (fstat(file.Descriptor(), &status) != 0) return {};
+  return {.size = status.st_size,
+          .time = int64_t(status.st_mtim.tv_sec) * 1'000'000 + status.st_mtim.tv_nsec / 1000};
+}
+
 void AddField(curl_mime* form, const char* name, const std::string& value) {
   curl_mimepart* const part = curl_mime_addpart(form);
   curl_mime_name(part, name);
@@ -59,12 +67,13 @@ bool commuter_upldsession::IsSameAs(const commuter_session_params& other) const 
 
 int32_t commuter_upldsession::Prepare() {
   if (m_site.empty()) return kBadDescription;
+  if (m_hasChanged && ++m_restarts > kMostRestarts) return kSourceBroken;
+  m_state.reset();
+  m_isConfirmed = m_hasChanged = false;
   m_source = Welm::File(params.localPath, O_RDONLY);
-  struct stat status {};
-  if (!m_source || fstat(m_source.Descriptor(), &status) != 0) return kSourceUnreadable;
-  m_fileSize = m_wholeSize = status.st_size;
-  m_fileTime = int64_t(status.st_mtim.tv_sec) * 1'000'000 + status.st_mtim.tv_nsec / 1000;
-  if (m_fileSize < 1 || m_fileSize >= kTooLarge) return kSourceUnreadable;
+  m_version = VersionOf(m_source);
+  m_wholeSize = m_version.size;
+  if (m_version.size < 1 || m_version.size >= kTooLarge) return kSourceUnreadable;
   m_statePath = make_upload_state_path(params.localPath, params.uploadInfo);
   if (!LoadState()) m_digest = Digest();
   return 0;
@@ -74,7 +83,7 @@ bool commuter_upldsession::LoadState() {
   std::string bytes;
   UploadState state;
   if (!Welm::ReadFile(m_statePath, bytes) || !state.Read(bytes, params.keyText)) return false;
-  if (state.fileSize != m_fileSize || state.fileTime != m_fileTime) return false;
+  if (FileVersion{state.fileSize, state.fileTime} != m_version) return false;
   m_hasStalled = state.ends >= 2 && state.lastResult == kExpired;
   m_digest = state.digest;
   m_state = std::move(state);
@@ -82,11 +91,11 @@ bool commuter_upldsession::LoadState() {
 }
 
 /// Empty when it takes too long: the server can do without.
-std::string commuter_upldsession::Digest() const {
+std::string commuter_upldsession::Digest() {
   const auto end = std::chrono::steady_clock::now() + kLongestHash;
   const auto isEnough = [&] { return isCancelled || std::chrono::steady_clock::now() > end; };
   std::string digest;
-  return crypto::Sha256File(params.localPath, digest, isEnough) ? crypto::ToHex(digest) : "";
+  return crypto::Sha256File(m_source, digest, isEnough) ? crypto::ToHex(digest) : "";
 }
 
 bool commuter_upldsession::HasWorkFor(const commuter_handle& handle) const {
@@ -115,7 +124,7 @@ void commuter_upldsession::Ask(commuter_handle& handle) {
   const UploadFileInfo& info = params.uploadInfo;
   Json::Value json = info.metadata.isObject() ? info.metadata : Json::Value(Json::objectValue);
   json["channelType"] = info.channelType;
-  json["length"] = Json::Int64(m_fileSize);
+  json["length"] = Json::Int64(m_version.size);
   json["fileName"] = std::string(info.fileName);
   json["userJid"] = std::string(info.userJid);
   json["guid"] = std::string(info.guid);
@@ -191,7 +200,7 @@ void commuter_upldsession::ReportProgress() const {
   if (!params.onProgress) return;
   int64_t sent = 0;
   for (const UploadPart& part : m_state->parts) sent += part.tag.empty() ? part.sent : part.length;
-  params.onProgress(m_fileSize, sent);
+  params.onProgress(m_version.size, sent);
 }
 
 bool commuter_upldsession::OnBody(commuter_handle& handle, std::string_view bytes) {
@@ -241,8 +250,8 @@ int32_t commuter_upldsession::OnAnswer(const commuter_handle& handle, const std:
       !state.metadata.empty() && !state.uploadId.empty() && IsOneLine(state.serverPath);
   if (!isUsable) return commuter_sink_t::kLeftToEngine;
   state.createdAt = Welm::Time::Now();
-  state.fileSize = m_fileSize;
-  state.fileTime = m_fileTime;
+  state.fileSize = m_version.size;
+  state.fileTime = m_version.time;
   state.digest = m_digest;
   state.Divide();
   m_state = std::move(state);
@@ -253,6 +262,7 @@ int32_t commuter_upldsession::OnAnswer(const commuter_handle& handle, const std:
 int32_t commuter_upldsession::OnPartSent(const commuter_handle& handle, UploadPart& part) {
   part.tag = handle.ReplyHeader("x-qm-etag");
   if (part.tag.empty()) return kBadReply;
+  m_hasChanged = VersionOf(m_source) != m_version;  // the server would get parts of both
   m_isConfirmed = m_hasMoved = m_hasNews = true;
   ReportProgress();
   return 0;
@@ -290,6 +300,11 @@ int64_t commuter_upldsession::SpeedLimit(bool isLimited) const {
   if (!m_hasStalled) return limit;
   const int64_t cap = m_isConfirmed ? kPartLimit : kFirstPartLimit;
   return limit ? std::min(limit, cap) : cap;
+}
+
+/// The server needs its time to join the parts, and would do it twice if it was asked again.
+int64_t commuter_upldsession::Patience() const {
+  return m_attempts[0].step == kConclude ? 120 : commuter_curlsession::Patience();
 }
 
 int32_t commuter_upldsession::Settle(int32_t result) {

@@ -10,6 +10,12 @@
 
 namespace commuter {
 
+/// Writing to a file changes these.
+struct FileVersion {
+  int64_t size = 0, time = 0;  // in microseconds
+  bool operator==(const FileVersion&) const = default;
+};
+
 class commuter_upldsession final : public commuter_curlsession {
  public:
   /// Smaller files are sent with one request, which the engine does by itself.
@@ -26,8 +32,10 @@ class commuter_upldsession final : public commuter_curlsession {
   int32_t OnDone(commuter_handle& handle, CURLcode result) override;
   void OnAbandoned(commuter_handle& handle) override;
   std::function<int32_t()> Commit() override;
+  bool MustPrepareAgain() const override { return m_hasChanged; }
   int64_t SpeedLimit(bool isLimited) const override;
   int32_t Prepare() override;
+  int64_t Patience() const override;
   bool IsSlowToPrepare() const override { return true; }
   int32_t Settle(int32_t result) override;
 
@@ -42,7 +50,7 @@ class commuter_upldsession final : public commuter_curlsession {
   Attempt& AttemptOf(const commuter_handle& handle) { return m_attempts[handle.isSecond]; }
 
   bool LoadState();
-  std::string Digest() const;
+  std::string Digest();
 
   void Ask(commuter_handle& handle);
   void SendPart(commuter_handle& handle, UploadPart& part);
@@ -58,8 +66,8 @@ class commuter_upldsession final : public commuter_curlsession {
   std::string m_site;  // scheme and host of the upload's address
   std::string m_statePath;
   Welm::File m_source;
-  int64_t m_fileSize = 0;
-  int64_t m_fileTime = 0;
+  FileVersion m_version;
+  bool m_hasChanged = false;  // somebody has written to the file since
   std::string m_digest;
   std::optional<UploadState> m_state;
   Attempt m_attempts[2];

@@ -7,8 +7,11 @@
 #include <set>
 
 #include "commuter/state_file.h"
+#include "crypto/core/hashes.h"
 #include "include/downloading_progress.h"
+#include "platform/json.h"
 #include "tests/commuter/transfer_fixture.h"
+#include "tests/support/recording_files.h"
 #include "tests/support/test_clock.h"
 #include "tests/support/upload_service.h"
 
@@ -73,8 +76,10 @@ TEST_F(UploadTest, PartsArriveAndTheLastReplyIsTheRequests) {
 
 TEST_F(UploadTest, WhatIsSmallOrRefusedGoesWithOneRequest) {
   web.On("/upload", {.body = "single"});
-  const std::tuple<size_t, ScriptedReply, size_t> cases[] = {
-      {6'291'455, {}, 0}, {17'000'000, {.status = 500}, 1}, {17'000'000, {.body = "{}"}, 1}};
+  const std::tuple<size_t, ScriptedReply, size_t> cases[] = {{0, {}, 0},
+                                                             {6'291'455, {}, 0},
+                                                             {17'000'000, {.status = 500}, 1},
+                                                             {17'000'000, {.body = "{}"}, 1}};
   size_t questions = 0;
   for (const auto& [size, answer, asked] : cases) {
     std::filesystem::resize_file(source, size);
@@ -124,6 +129,48 @@ TEST_F(UploadTest, AnotherRunSendsOnlyWhatIsMissing) {
   }
 }
 
+/// Another program saves a new version each time when the file has just been opened.
+struct Editor : RecordingFiles {
+  explicit Editor(std::string path) : RecordingFiles(TempFolder().Path()), path(std::move(path)) {}
+  int Open(const std::string& name, int flags, mode_t mode) override {
+    const int fd = RecordingFiles::Open(name, flags, mode);
+    if (name == path) {
+      std::ofstream(path + ".new", std::ios::binary) << Pattern(17'000'000 + ++versions);
+      std::filesystem::rename(path + ".new", path);
+    }
+    return fd;
+  }
+  const std::string path;
+  int versions = 0;
+};
+
+TEST_F(UploadTest, AFileThatIsSavedMeanwhileArrivesInOneVersion) {
+  const auto digest = [this] {
+    Json::Value asked;
+    Welm::ParseJson(web.Requests("/upload/init").back().body, asked);
+    return asked["digest"].asString();
+  };
+  {
+    Editor editor(source);
+    TransferRun run;
+    const auto request = Request();
+    ASSERT_TRUE(run.engine.Run(*request));
+    EXPECT_EQ(request->GetHttpStatus(), 200);
+    EXPECT_EQ(digest(), std::string(crypto::ToHex(crypto::Sha256(uploads.Files().back()))));
+  }
+  std::atomic<bool> isFirst = true;
+  uploads.onRequest = [&](const ReceivedRequest&) {
+    if (!isFirst.exchange(false)) return;
+    std::fstream(source, std::ios::binary | std::ios::in | std::ios::out) << Pattern(20'000'000);
+  };
+  TransferRun run;
+  const auto request = Request();
+  ASSERT_TRUE(run.engine.Run(*request));
+  EXPECT_EQ(request->GetHttpStatus(), 200);
+  EXPECT_TRUE(uploads.Files().back() == Pattern(20'000'000));
+  EXPECT_EQ(digest(), std::string(crypto::ToHex(crypto::Sha256(Pattern(20'000'000)))));
+}
+
 /// Half a minute passes while the parts are on their way.
 struct SlowLine : IQPAdvDownloadingProgress {
   int32_t OnProgress(const Welm::CStringT&, double, double) override {
@@ -135,13 +182,18 @@ struct SlowLine : IQPAdvDownloadingProgress {
   int reports = 0;
 };
 
-TEST_F(UploadTest, SlowPartsAreNotGivenUp) {
+TEST_F(UploadTest, WhatIsSlowIsNotGivenUp) {
   SlowLine line;
   TransferRun run;
   run.engine.runner->SetLimitFlag(1);
   const auto request = Request();
   request->SetTransferSessionOption(20'000'000);
   request->SetProgressSink(&line);
+  uploads.onRequest = [&](const ReceivedRequest& received) {
+    if (received.Path() != "/upload/complete") return;
+    line.clock.Advance(Welm::TimeDelta::FromSeconds(100));  // in which the server joins the parts
+    std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // the library looks each second
+  };
   ASSERT_TRUE(run.engine.Run(*request));
   EXPECT_EQ(request->GetHttpStatus(), 200);
   EXPECT_GT(line.reports, 5);

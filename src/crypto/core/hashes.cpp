@@ -66,7 +66,10 @@ void Sha256(std::string_view bytes, std::string& digest) {
 bool Sha256File(const std::string& path, std::string& digest,
                 const std::function<bool()>& cancelled) {
   Welm::File file(path, O_RDONLY);
-  if (!file) return false;
+  return file && Sha256File(file, digest, cancelled);
+}
+
+bool Sha256File(Welm::File& file, std::string& digest, const std::function<bool()>& cancelled) {
   Sha256Stream stream;
   std::string block(128 * 1024, 0);
   while (true) {

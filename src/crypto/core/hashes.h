@@ -10,6 +10,10 @@
 typedef struct evp_mac_ctx_st EVP_MAC_CTX;
 typedef struct evp_md_ctx_st EVP_MD_CTX;
 
+namespace Welm {
+class File;
+}
+
 namespace crypto {
 
 constexpr size_t kDigestLength = 32;
@@ -33,7 +37,9 @@ class Sha256Stream {
   EVP_MD_CTX* m_context;
 };
 
-/// False when the file can't be read, or when `cancelled` says so between two blocks.
+/// What follows in the file. False when it can't be read, or when `cancelled` says so between two
+/// blocks.
+bool Sha256File(Welm::File& file, std::string& digest, const std::function<bool()>& cancelled = {});
 bool Sha256File(const std::string& path, std::string& digest,
                 const std::function<bool()>& cancelled = {});
 
