@@ -1,4 +1,5 @@
-// One-line notes about what happened on the network, for reports. Any thread may add some.
+// One-line notes about what happened on the network, for reports. Any thread may add some; the last
+// thousand are kept.
 #pragma once
 
 #include <mutex>
@@ -17,7 +18,9 @@ class EventLog {
   };
 
   void Add(int32_t type, const Welm::CStringT& text) {
+    constexpr size_t kMost = 1000;
     std::lock_guard lock(m_mutex);
+    if (m_records.size() == kMost) m_records.erase(m_records.begin());
     m_records.push_back({type, Welm::Time::Now(), text});
   }
   /// From now on they are the caller's.

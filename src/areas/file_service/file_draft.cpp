@@ -17,9 +17,11 @@ Welm::CStringT FilePlace::Server(const FileServer& server) {
 
 IQPAdvDownloadingProgress* FilePlace::LinkTo(IQPAdvDownloadingProgress* sink) {
   if (!sink) return nullptr;
-  ProgressLink& link = progress[sink];
-  link.target = sink;
-  return &link;
+  std::erase_if(progress, [](const auto& each) { return each.second.use_count() == 1; });
+  auto& link = progress[sink];
+  if (!link) link = std::make_shared<ProgressLink>();
+  link->target = sink;
+  return link.get();
 }
 
 Welm::CStringT SanitizeDownloadPath(Welm::CStringT path) {

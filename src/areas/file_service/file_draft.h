@@ -31,7 +31,7 @@ int32_t TypeOf(FileCall call, bool isPhone);
 struct FilePlace {
   HubCore& hub;
   const bool isPhone;
-  std::map<IQPAdvDownloadingProgress*, ProgressLink> progress = {};
+  std::map<IQPAdvDownloadingProgress*, std::shared_ptr<ProgressLink>> progress = {};
 
   /// The address that the host chooses; empty when there is none.
   Welm::CStringT Server(const FileServer& server);

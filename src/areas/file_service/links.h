@@ -1,12 +1,15 @@
 // What transfers hold in place of the host's own objects, which may go before the transfers end.
 #pragma once
 
+#include <memory>
+
 #include "downloading_progress.h"
 #include "file_service/file_service_api.h"
 #include "httprequest/buffer_sink.h"
 
-/// Progress of a transfer, for as long as its host listens.
-struct ProgressLink : IQPAdvDownloadingProgress {
+/// Progress of a transfer, for as long as its host listens. It belongs to the requests that tell
+/// it.
+struct ProgressLink : IQPAdvDownloadingProgress, std::enable_shared_from_this<ProgressLink> {
   IQPAdvDownloadingProgress* target = nullptr;
 
   int32_t OnProgress(const Welm::CStringT& requestId, double total, double now) override {

@@ -51,6 +51,7 @@ class CQuroFileService : public IQuroFileService {
   /// Stays with a request, and comes back with its reply.
   struct Asked {
     CQuroFileService* service;
+    std::shared_ptr<ProgressLink> progress;
     Text server;  // to which a public link leads
   };
 
