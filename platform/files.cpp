@@ -145,11 +145,12 @@ bool ReadFile(const std::string& path, std::string& bytes) {
   return file && file.ReadAll(bytes);
 }
 
-FileReplacement::FileReplacement(std::string path, mode_t mode) : m_path(std::move(path)) {
+FileReplacement::FileReplacement(std::string path, mode_t mode, const std::string& ending)
+    : m_path(std::move(path)) {
   // Processes and threads may replace the same file at once, each under a name of its own.
   static std::atomic<unsigned> count = 0;
-  const std::string temporary =
-      m_path + "." + std::to_string(getpid()) + "." + std::to_string(++count) + ".tmp";
+  const std::string own = "." + std::to_string(getpid()) + "." + std::to_string(++count) + ".tmp";
+  const std::string temporary = m_path + (ending.empty() ? own : ending);
 
   m_file = File(temporary, O_WRONLY | O_CREAT | O_TRUNC, mode);
   if (m_file) m_temporary = temporary;
@@ -171,8 +172,9 @@ bool FileReplacement::Finish() {
   return Files().SyncFolder(FolderOf(m_path));
 }
 
-bool ReplaceFile(const std::string& path, std::string_view bytes, mode_t mode) {
-  FileReplacement file(path, mode);
+bool ReplaceFile(const std::string& path, std::string_view bytes, mode_t mode,
+                 const std::string& ending) {
+  FileReplacement file(path, mode, ending);
   return file && file.Write(bytes) && file.Finish();
 }
 

@@ -80,7 +80,9 @@ bool ReadFile(const std::string& path, std::string& bytes);
 /// between: they are written to a temporary name, synced and renamed, and the folder is synced.
 class FileReplacement {
  public:
-  explicit FileReplacement(std::string path, mode_t mode = 0600);
+  /// `ending` is for a file with one writer only: the next one then uses the same temporary name,
+  /// so that nothing is left of one that was killed.
+  explicit FileReplacement(std::string path, mode_t mode = 0600, const std::string& ending = {});
   ~FileReplacement();  // without Finish the old file stays
   FileReplacement(const FileReplacement&) = delete;
 
@@ -96,7 +98,8 @@ class FileReplacement {
 };
 
 /// The same for bytes that are at hand.
-bool ReplaceFile(const std::string& path, std::string_view bytes, mode_t mode = 0600);
+bool ReplaceFile(const std::string& path, std::string_view bytes, mode_t mode = 0600,
+                 const std::string& ending = {});
 
 /// Removes what replacements have left in that folder whose process was killed: their temporary
 /// files that nobody has written to for a day.

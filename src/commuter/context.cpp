@@ -1,6 +1,7 @@
 #include "commuter/context.h"
 
 #include "crypto/core/hashes.h"
+#include "httprequest/growing_file.h"
 #include "platform/files.h"
 
 namespace commuter {
@@ -39,8 +40,9 @@ std::string FolderNamed(const std::string& id) {
 
 }  // namespace
 
-std::string make_hidden_state_path(const std::string& path, std::string_view suffix) {
-  if (path.empty() || suffix.empty()) return {};
+std::string make_hidden_state_path(const std::string& target, std::string_view suffix) {
+  if (target.empty() || suffix.empty()) return {};
+  const std::string path = NV_webservice::httprequest::WithRoomForEndings(target);
   if (path[0] == '.') return path + std::string(suffix);
   const size_t slash = path.rfind('/');
   if (slash == path.npos || slash == 0 || slash + 1 == path.size()) return {};

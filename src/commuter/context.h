@@ -11,7 +11,7 @@ namespace commuter {
 constexpr std::string_view kFragmentsSuffix = ".qmfragcfg";
 
 /// "/a/file.bin" becomes "/a/.file.bin" with the suffix. Empty for a file without a folder.
-std::string make_hidden_state_path(const std::string& path, std::string_view suffix);
+std::string make_hidden_state_path(const std::string& target, std::string_view suffix);
 
 /// In a folder for the user and the chat, which is made. Empty when the user isn't known.
 std::string make_upload_state_path(const std::string& localPath, const UploadFileInfo& info);

@@ -20,6 +20,8 @@ constexpr int32_t kSingleStream = 0x20;
 constexpr int64_t kFirstRange = 4'194'304;
 constexpr size_t kBlock = 131'072;
 constexpr int kMostRestarts = 3;
+constexpr char kTemporary[] = ".tmp";  // the ending of a state file that isn't whole yet
+constexpr int64_t kLittle = 65'536;  // whoever sends no more at a time isn't asked without a pause
 constexpr int64_t kUnknown = std::numeric_limits<int64_t>::max();
 /// However slowly bytes come, they are written after that time.
 constexpr auto kLongestKept = Welm::TimeDelta::FromSeconds(4);
@@ -140,9 +142,10 @@ bool commuter_dnldsession::OnBody(commuter_handle& handle, std::string_view byte
 
   attempt.block.append(bytes);
   const auto longest = IsIntoMemory() ? kLongestKeptFromListener : kLongestKept;
+  const bool isFull = int64_t(attempt.block.size()) > attempt.fragment->remaining;
   const bool isDue =
       attempt.block.size() >= kBlock || Welm::Time::Now() - attempt.writtenAt > longest;
-  return !isDue || Write(attempt);
+  return (!isDue && !isFull) || (Write(attempt) && !isFull);
 }
 
 commuter_dnldsession::Verdict commuter_dnldsession::Judge(commuter_handle& handle) {
@@ -168,7 +171,7 @@ commuter_dnldsession::Verdict commuter_dnldsession::JudgeRange(commuter_handle& 
     if (!isAsked || (m_isConfirmed && validator != m_state->validator)) {
       return Restart(handle, true);
     }
-    if (!m_isConfirmed) m_news.Post({this, std::max<int64_t>(range.total, 0), {}});
+    if (!m_isConfirmed) m_news.Post({.session = this, .total = std::max<int64_t>(range.total, 0)});
     m_state->validator = validator;
     m_isConfirmed = true;
     return kTaken;
@@ -185,6 +188,13 @@ commuter_dnldsession::Verdict commuter_dnldsession::JudgeRange(commuter_handle& 
 
 commuter_dnldsession::Verdict commuter_dnldsession::JudgeWhole(commuter_handle& handle) {
   const bool isIgnored = AttemptOf(handle).hasRange;
+  if (IsIntoMemory() && !m_isConfirmed && AttemptOf(handle).begin == 0) {
+    int64_t total = 0;
+    Welm::ReadNumber(handle.ReplyHeader("Content-Length"), total);
+    m_news.Post({.session = this, .total = total});
+    m_isConfirmed = true;
+    return kTaken;
+  }
   if (m_state) return Restart(handle, isIgnored);
   m_hasNoRanges = m_hasNoRanges || isIgnored;
   int64_t total = kUnknown;
@@ -224,7 +234,7 @@ bool commuter_dnldsession::Write(Attempt& attempt) {
   const auto wanted = size_t(std::min(fragment.remaining, int64_t(attempt.block.size())));
   const std::string_view bytes = std::string_view(attempt.block).substr(0, wanted);
   if (IsIntoMemory()) {
-    m_news.Post({this, -1, std::string(bytes)});
+    m_news.Post({.session = this, .bytes = std::string(bytes)});
   } else if (!WriteAt(fragment.next, bytes)) {
     m_failure = kNotWritten;
     return false;
@@ -247,7 +257,7 @@ int32_t commuter_dnldsession::OnDone(commuter_handle& handle, CURLcode result) {
   Attempt& attempt = AttemptOf(handle);
   if (attempt.verdict == kUnread && result == CURLE_OK) attempt.verdict = Judge(handle);
   Write(attempt);
-  const bool hasMoved = attempt.fragment && attempt.fragment->next > attempt.begin;
+  const int64_t moved = attempt.fragment ? attempt.fragment->next - attempt.begin : 0;
   const bool isEndKnown = m_state && m_state->total != kUnknown;
   // Servers may send less of a range than they were asked for. Behind the file's end there is no
   // more.
@@ -257,6 +267,7 @@ int32_t commuter_dnldsession::OnDone(commuter_handle& handle, CURLcode result) {
   const bool isWhole =
       result == CURLE_OK && attempt.verdict == kTaken && !isEndKnown && !isCutShort;
   if (isWhole) attempt.fragment->remaining = 0;
+  const bool isLeft = attempt.fragment && attempt.fragment->remaining > 0;
   Release(attempt);
 
   if (m_failure) return m_failure;
@@ -267,7 +278,10 @@ int32_t commuter_dnldsession::OnDone(commuter_handle& handle, CURLcode result) {
   }
   // A connection that brought something may break: the next one goes on from there.
   const bool goesOn = IsResumable() || IsIntoMemory();
-  if (hasMoved && goesOn) return 0;
+  if (moved > 0 && goesOn) {
+    if (isLeft && moved < kLittle) handle.WaitFor(std::chrono::seconds(1));
+    return 0;
+  }
   if (result == CURLE_OK && m_state->Remaining() == 0) return 0;
   if (!goesOn && m_state) m_mustRestart = true;
   return result == CURLE_OK ? CURLE_PARTIAL_FILE : result;
@@ -291,7 +305,9 @@ std::function<int32_t()> commuter_dnldsession::Commit() {
   return
       [this, state = IsResumable() ? m_state->Write(params.keyText) : std::string()]() -> int32_t {
         if (!m_data.Sync()) return kNotWritten;
-        if (!state.empty() && !m_statePath.empty() && !Welm::ReplaceFile(m_statePath, state)) {
+        const bool isKept = state.empty() || m_statePath.empty() ||
+                            Welm::ReplaceFile(m_statePath, state, 0600, kTemporary);
+        if (!isKept) {
           Welm::Log(Welm::LogLevel::Info, "[commuter] a download goes on without its state file");
         }
         return 0;
@@ -321,15 +337,20 @@ int32_t commuter_dnldsession::PutInPlace() {
   const bool isStored = m_data.Sync();
   const bool isClosed = m_data.Close();
   if (isStored && isClosed && params.onWhole && params.onWhole(m_name.Path())) {
-    Welm::Files().Remove(m_statePath);
+    RemoveState();
     return 0;
   }
   RemoveFiles();
   return kNotWritten;
 }
 
-void commuter_dnldsession::RemoveFiles() {
+void commuter_dnldsession::RemoveState() {
   Welm::Files().Remove(m_statePath);
+  Welm::Files().Remove(m_statePath + kTemporary);  // of a run that was killed
+}
+
+void commuter_dnldsession::RemoveFiles() {
+  RemoveState();
   Welm::Files().Remove(m_name.Path());
 }
 

@@ -11,6 +11,9 @@ namespace commuter {
 namespace {
 
 constexpr long kBuffer = 524'288;
+/// In milliseconds. A connection that has died must end before the session does, which then goes on
+/// with another one.
+constexpr unsigned kLongestSilence = 15'000;
 
 }  // namespace
 
@@ -27,6 +30,11 @@ bool commuter_handle::MayBeSent() const {
   return state == kIdle || (state == kWaiting && due <= Clock::now());
 }
 
+void commuter_handle::WaitFor(std::chrono::milliseconds time) {
+  state = kWaiting;
+  due = Clock::now() + time;
+}
+
 /// What an earlier attempt has left would go out again: its verb, its form, its range.
 void commuter_handle::Begin(const std::string& url) {
   CURL* const handle = Easy();
@@ -39,6 +47,7 @@ void commuter_handle::Begin(const std::string& url) {
   curl_easy_setopt(handle, CURLOPT_UPLOAD_BUFFERSIZE, kBuffer);
   curl_easy_setopt(handle, CURLOPT_WRITEFUNCTION, OnBody);
   curl_easy_setopt(handle, CURLOPT_WRITEDATA, this);
+  curl_easy_setopt(handle, CURLOPT_SOCKOPTDATA, &kLongestSilence);
   curl_easy_setopt(handle, CURLOPT_NOPROGRESS, 0L);
   curl_easy_setopt(handle, CURLOPT_XFERINFOFUNCTION, OnProgress);
   curl_easy_setopt(handle, CURLOPT_XFERINFODATA, this);

@@ -45,6 +45,7 @@ class commuter_handle {
   CURL* Easy() const;
   bool IsBusy() const { return state == kRunning || state == kWaiting || state == kParked; }
   bool MayBeSent() const;
+  void WaitFor(std::chrono::milliseconds time);
 
   // What the next attempt does, in place of what the request says.
 

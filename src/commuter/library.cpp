@@ -22,7 +22,7 @@ bool IsFolder(const std::string& path) {
 
 bool IsSmall(const std::string& path) {
   const int64_t size = Welm::File(path, O_RDONLY).Size();
-  return size > 0 && size < commuter_upldsession::kSmallest;
+  return size >= 0 && size < commuter_upldsession::kSmallest;
 }
 
 }  // namespace
@@ -33,7 +33,7 @@ int32_t TransferLibrary::create_session(commuter_sink_t* sink, void* easyHandle,
   if (params.guid.empty()) return kBadDescription;
   if (Find(params.guid)) return kSameId;
   if (!m_runner) {
-    auto runner = std::make_unique<commuter_curlrunner>(m_finished);
+    auto runner = std::make_unique<commuter_curlrunner>(m_news);
     if (!runner->Start()) return kNoThread;
     m_runner = std::move(runner);
     m_runner->LimitSpeed(m_isLimited);
@@ -49,7 +49,7 @@ TransferLibrary::SessionPtr TransferLibrary::MakeSession(commuter_sink_t& sink,
                                                          const Params& params,
                                                          CHttpRequest& request) {
   if (params.kind == Params::kAsConfigured) {
-    return std::make_unique<PlainSession>(sink, params, request);
+    return std::make_shared<PlainSession>(sink, params, request);
   }
   if (params.kind == Params::kUpload) return MakeUpload(sink, params, request);
   GrowingName name;
@@ -57,7 +57,7 @@ TransferLibrary::SessionPtr TransferLibrary::MakeSession(commuter_sink_t& sink,
     name = GrowingName::Plain(params.localPath);
     if (name.Path().empty()) return nullptr;  // another download grows there
   }
-  return std::make_unique<commuter_dnldsession>(sink, params, request, std::move(name), m_news);
+  return std::make_shared<commuter_dnldsession>(sink, params, request, std::move(name), m_news);
 }
 
 /// Null for what goes with one request, which the engine sends by itself.
@@ -69,7 +69,7 @@ TransferLibrary::SessionPtr TransferLibrary::MakeUpload(commuter_sink_t& sink, c
     return upload && upload->IsSameAs(params);
   });
   if (isUnderWay) return nullptr;
-  return std::make_unique<commuter_upldsession>(sink, params, request);
+  return std::make_shared<commuter_upldsession>(sink, params, request);
 }
 
 commuter_curlsession* TransferLibrary::Find(const Welm::CStringT& guid) const {
@@ -89,42 +89,49 @@ void TransferLibrary::CancelRequest(const Welm::CStringT& guid, int32_t code) {
   if (commuter_curlsession* const session = Find(guid)) m_runner->Cancel(*session, code);
 }
 
+/// Whoever hears of something may shut the library down or let it deliver the rest.
 void TransferLibrary::drain() {
-  // Taken first, so that the news of each session comes before its end.
-  const std::vector<commuter_curlsession*> finished = m_finished.TakeAll();
-  for (const HostNews& news : m_news.TakeAll()) Deliver(news);
-  for (commuter_curlsession* session : finished) {
-    const auto place = std::ranges::find(m_sessions, session, &SessionPtr::get);
-    const SessionPtr own = std::move(*place);
-    m_sessions.erase(place);
-    if (own->isRefused && own->result == 0) {  // it had all been loaded by then
-      own->result = kNotWritten;
-      own->sink.on_session_ended(own.get(), own->result, &own->request);
-    }
-    if (own->cancelReason) {
-      own->sink.on_cancel_finished(own.get(), own->cancelReason, &own->request);
-    } else {
-      own->sink.on_session_finished(own.get(), own->result, &own->request);
+  for (HostNews& news : m_news.TakeAll()) m_toDeliver.push_back(std::move(news));
+  while (!m_toDeliver.empty()) {
+    const HostNews news = std::move(m_toDeliver.front());
+    m_toDeliver.pop_front();
+    const auto place = std::ranges::find(m_sessions, news.session, &SessionPtr::get);
+    const SessionPtr session = *place;  // which may end meanwhile
+    if (news.isEnd) {
+      m_sessions.erase(place);
+      DeliverEnd(*session);
+    } else if (!session->isCancelled && !session->isRefused) {
+      Deliver(news);
     }
   }
 }
 
 void TransferLibrary::Deliver(const HostNews& news) {
   commuter_curlsession& session = *news.session;
-  if (session.isCancelled || session.isRefused) return;
   if (news.total >= 0) {
     return session.sink.on_headers_complete(&session, news.total, &session.request);
   }
   const size_t taken = session.params.onBody(news.bytes.data(), news.bytes.size());
-  if (taken == news.bytes.size()) return;
-  session.isRefused = true;
-  m_runner->End(session, kNotWritten);
+  session.isRefused = taken != news.bytes.size();
+  if (session.isRefused && Find(session.params.guid)) m_runner->End(session, kNotWritten);
+}
+
+void TransferLibrary::DeliverEnd(commuter_curlsession& session) {
+  if (session.isRefused && session.result == 0) {  // it had all been loaded by then
+    session.result = kNotWritten;
+    session.sink.on_session_ended(&session, session.result, &session.request);
+  }
+  if (session.cancelReason) {
+    session.sink.on_cancel_finished(&session, session.cancelReason, &session.request);
+  } else {
+    session.sink.on_session_finished(&session, session.result, &session.request);
+  }
 }
 
 void TransferLibrary::Shutdown() {
   m_runner.reset();
-  m_finished.TakeAll();
   m_news.TakeAll();
+  m_toDeliver.clear();
   m_sessions.clear();
   m_isLimited = false;
 }

@@ -2,6 +2,7 @@
 // power cut. The engine hands requests to it.
 #pragma once
 
+#include <deque>
 #include <memory>
 #include <vector>
 
@@ -25,7 +26,7 @@ class TransferLibrary final : public ITransferLibrary {
   void Shutdown() override;
 
  private:
-  using SessionPtr = std::unique_ptr<commuter_curlsession>;
+  using SessionPtr = std::shared_ptr<commuter_curlsession>;
 
   SessionPtr MakeSession(commuter_sink_t& sink, const commuter_session_params& params,
                          CHttpRequest& request);
@@ -33,10 +34,11 @@ class TransferLibrary final : public ITransferLibrary {
                         CHttpRequest& request) const;
   commuter_curlsession* Find(const Welm::CStringT& guid) const;
   void Deliver(const HostNews& news);
+  static void DeliverEnd(commuter_curlsession& session);
 
   std::vector<SessionPtr> m_sessions;  // in the order in which they came
   commuter_curlsession::NewsQueue m_news;
-  commuter_curlrunner::Queue<commuter_curlsession*> m_finished;
+  std::deque<HostNews> m_toDeliver;  // taken from there
   std::unique_ptr<commuter_curlrunner> m_runner;
   bool m_isLimited = false;
 };

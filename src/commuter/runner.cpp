@@ -14,7 +14,7 @@ using std::chrono::milliseconds;
 constexpr long kMostConnections = 96;
 constexpr long kMostKept = 16;
 constexpr int kLongestWait = 1000;  // milliseconds
-constexpr int kAskAgainAfter = 30;
+constexpr auto kAskAgainAfter = milliseconds(30);
 
 /// Reasons of a cancel that mean: go on later.
 int32_t ResultOfCancel(int32_t reason) {
@@ -137,7 +137,7 @@ int commuter_curlrunner::LongestWait() const {
   if (m_passAgain) return 0;
   for (const Session* session : m_sessions) {
     for (const commuter_handle& handle : session->handles) {
-      if (handle.state == commuter_handle::kWaiting) return kAskAgainAfter;
+      if (handle.state == commuter_handle::kWaiting) return int(kAskAgainAfter.count());
     }
   }
   return kLongestWait;
@@ -198,7 +198,7 @@ void commuter_curlrunner::Send(commuter_handle& handle) {
     case commuter_sink_t::kRetryNow:
       break;
     case commuter_sink_t::kAskAgain:
-      return AskAgain(handle);
+      return handle.WaitFor(kAskAgainAfter);
     default:
       return GiveUp(handle, CURLE_UNSUPPORTED_PROTOCOL);
   }
@@ -208,11 +208,6 @@ void commuter_curlrunner::Send(commuter_handle& handle) {
     return Settle(session, kNotTaken);
   }
   handle.state = commuter_handle::kRunning;
-}
-
-void commuter_curlrunner::AskAgain(commuter_handle& handle) {
-  handle.state = commuter_handle::kWaiting;
-  handle.due = commuter_handle::Clock::now() + milliseconds(kAskAgainAfter);
 }
 
 /// One commit at a time: under load each takes along more.
@@ -258,7 +253,7 @@ void commuter_curlrunner::OnAttemptDone(commuter_handle& handle, CURLcode result
     case commuter_sink_t::kRetryNow:
       return;
     case commuter_sink_t::kAskAgain:
-      return AskAgain(handle);
+      return handle.WaitFor(kAskAgainAfter);
     case commuter_sink_t::kWaitForProxyLogin:
       handle.state = commuter_handle::kParked;
       return;
@@ -303,7 +298,7 @@ void commuter_curlrunner::Report(Session& session) {
   } else if (session.result != commuter_sink_t::kLeftToEngine) {
     session.sink.on_session_ended(&session, session.result, &session.request);
   }
-  m_finished.Post(&session);
+  m_news.Post({.session = &session, .isEnd = true});
 }
 
 }  // namespace commuter

@@ -17,6 +17,7 @@ namespace commuter {
 
 class commuter_curlsession;
 class commuter_handle;
+struct HostNews;
 
 class commuter_curlrunner {
  public:
@@ -24,8 +25,8 @@ class commuter_curlrunner {
   template <class T>
   using Queue = NV_webservice::httprequest::PostedQueue<T>;
 
-  /// Sessions that have ended go to `finished`. Until then they belong to the runner.
-  explicit commuter_curlrunner(Queue<Session*>& finished) : m_finished(finished) {}
+  /// Sessions belong to the runner until `news` tells of their end.
+  explicit commuter_curlrunner(Queue<HostNews>& news) : m_news(news) {}
   ~commuter_curlrunner() { Stop(); }
 
   /// False when there is no thread or no multi handle.
@@ -56,7 +57,6 @@ class commuter_curlrunner {
   void Prepare(Session& session);
   void SendWhatIsDue(Session& session);
   void Send(commuter_handle& handle);
-  void AskAgain(commuter_handle& handle);
   void ApplyLimit(commuter_handle& handle) const;
   void Commit(Session& session);
   void TakeFinishedAttempts();
@@ -67,7 +67,7 @@ class commuter_curlrunner {
   void Settle(Session& session, int32_t result);
   void Report(Session& session);
 
-  Queue<Session*>& m_finished;
+  Queue<HostNews>& m_news;
   CURLM* m_multi = nullptr;
   std::thread m_thread;
   std::atomic<bool> m_stop = false;

@@ -29,14 +29,15 @@ constexpr int kMostAttempts = 7;
 constexpr int kMostSharedAttempts = 3;  // then the request gets a new connection
 
 /// A connection whose packets nobody confirms ends, so that the next request gets another one.
-int PrepareSocket(void* /*data*/, curl_socket_t socket, curlsocktype /*purpose*/) {
-  constexpr unsigned kLongestSilenceMs = 30'000;
+int PrepareSocket(void* longestSilence, curl_socket_t socket, curlsocktype /*purpose*/) {
+  const unsigned silenceMs =
+      longestSilence ? *static_cast<const unsigned*>(longestSilence) : 30'000;
   const int yes = 1, seconds = 10;  // also for one that only receives
   setsockopt(socket, SOL_SOCKET, SO_KEEPALIVE, &yes, sizeof yes);
   setsockopt(socket, IPPROTO_TCP, TCP_KEEPIDLE, &seconds, sizeof seconds);
   setsockopt(socket, IPPROTO_TCP, TCP_KEEPINTVL, &seconds, sizeof seconds);
   fcntl(socket, F_SETFD, FD_CLOEXEC);  // programs that the host starts would keep it open
-  setsockopt(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, &kLongestSilenceMs, sizeof kLongestSilenceMs);
+  setsockopt(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, &silenceMs, sizeof silenceMs);
   return CURL_SOCKOPT_OK;
 }
 

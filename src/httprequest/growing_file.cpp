@@ -60,18 +60,27 @@ bool MoveToTarget(const std::string& grown, const HttpRequestInfo& info, Welm::C
 
 }  // namespace
 
+std::string WithRoomForEndings(const std::string& path) {
+  constexpr size_t kLongest = 228;  // systems have room for 255 bytes
+  const size_t name = path.rfind('/') + 1;
+  if (path.size() - name <= kLongest) return path;
+  return path.substr(0, name) + crypto::ToHex(crypto::Sha256(path.substr(name)));
+}
+
 GrowingName::GrowingName(const std::string& target) {
+  const std::string path = WithRoomForEndings(target);
   const std::lock_guard lock(g_lock);
-  m_path = target + ".qmdownload";
+  m_path = path + ".qmdownload";
   for (int i = 2; !g_names.insert(m_path).second; ++i) {
-    m_path = target + "." + std::to_string(i) + ".qmdownload";
+    m_path = path + "." + std::to_string(i) + ".qmdownload";
   }
 }
 
 GrowingName GrowingName::Plain(const std::string& target) {
+  const std::string path = WithRoomForEndings(target) + ".qmdownload";
   const std::lock_guard lock(g_lock);
   GrowingName name;
-  if (g_names.insert(target + ".qmdownload").second) name.m_path = target + ".qmdownload";
+  if (g_names.insert(path).second) name.m_path = path;
   return name;
 }
 

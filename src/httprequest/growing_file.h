@@ -9,6 +9,10 @@
 
 namespace NV_webservice::httprequest {
 
+/// A path beside which files with further endings have room: a name that is too long for that gives
+/// way to its hash.
+std::string WithRoomForEndings(const std::string& path);
+
 /// The name under which a download grows, beside its target. Two downloads to one place, as after a
 /// double click, would else write into one file.
 class GrowingName {

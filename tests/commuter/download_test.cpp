@@ -92,6 +92,21 @@ TEST_F(DownloadTest, EveryKindOfServerGivesTheWholeFile) {
   }
 }
 
+TEST_F(DownloadTest, TheLongestNameIsLongEnough) {
+  web.On("/x", [&](const ReceivedRequest& request) { return FileReply(request, file); });
+  std::string name;
+  while (name.size() < 255) name += "报";
+  for (const bool isLarge : {true, false}) {
+    TransferRun run;
+    if (!isLarge) run.engine.runner->SetFlags(0);
+    const auto request = Download(web.Url("/x"), folder / name);
+    ASSERT_TRUE(run.engine.Run(*request));
+    EXPECT_TRUE(request->IsDownloadComplete());
+    EXPECT_TRUE(BytesOf(folder / name) == file);
+    EXPECT_TRUE(IsAlone(folder / name));
+  }
+}
+
 TEST_F(DownloadTest, ABrokenConnectionGoesOnWhereItStopped) {
   web.On("/x", [&](const ReceivedRequest& request) {
     ScriptedReply reply = FileReply(request, file);
@@ -239,12 +254,17 @@ TEST_F(DownloadTest, ALibraryThatWasShutDownGoesOnInTheNextRunner) {
 }
 
 struct Listener : IBufferSink {
-  void OnBufferTotalSize(const Welm::CStringT&, uint64_t size) override { total = size; }
+  void OnBufferTotalSize(const Welm::CStringT&, uint64_t size) override {
+    total = size;
+    onCall();
+  }
   uint32_t OnBufferData(const Welm::CStringT&, const char* data, uint32_t length) override {
     EXPECT_EQ(std::this_thread::get_id(), host);
     bytes.append(data, length);
+    onCall();
     return bytes.size() > most ? 0 : length;
   }
+  std::function<void()> onCall = [] {};
   const std::thread::id host = std::this_thread::get_id();
   size_t most = std::string::npos;
   uint64_t total = 0;
@@ -268,6 +288,42 @@ TEST_F(DownloadTest, ARangeGoesToItsListenerOnTheHostThread) {
   }
 }
 
+TEST_F(DownloadTest, AServerWithoutRangesStillGivesTheBeginning) {
+  web.On("/x", {.body = file});
+  TransferRun run;
+  for (const uint64_t begin : {0, 1000}) {
+    const auto listener = std::make_shared<Listener>();
+    CHttpRequest request(317, web.Url("/x"), "", 0);
+    request.SetDownloadRange(begin, 200'000);
+    request.SetBufferSink(listener);
+    ASSERT_TRUE(run.engine.Run(request));
+    EXPECT_EQ(request.GetCurlCode() == 0, begin == 0);
+    EXPECT_TRUE(listener->bytes == (begin == 0 ? file.substr(0, 200'000) : ""));
+  }
+}
+
+TEST_F(DownloadTest, WhoSendsMoreThanTheRangeIsStopped) {
+  web.On("/x", [&](const ReceivedRequest& request) {
+    ScriptedReply reply = FileReply(request, file.substr(0, 100'000));
+    reply.headers.push_back("Content-Length: 1000000000000");
+    reply.then = [](Stream& stream) {
+      while (stream.Write(std::string(100'000, 'x'))) continue;
+    };
+    return reply;
+  });
+  TransferRun run;
+  const auto whole = Download(web.Url("/x"), target);
+  ASSERT_TRUE(run.engine.Run(*whole));
+  EXPECT_TRUE(BytesOf(target) == file.substr(0, 100'000));
+
+  const auto listener = std::make_shared<Listener>();
+  CHttpRequest range(317, web.Url("/x"), "", 0);
+  range.SetDownloadRange(1000, 50'000);
+  range.SetBufferSink(listener);
+  ASSERT_TRUE(run.engine.Run(range));
+  EXPECT_TRUE(listener->bytes == file.substr(1000, 50'000));
+}
+
 TEST_F(DownloadTest, ARangeThatComesInPiecesIsAskedForToItsEnd) {
   web.On("/x", [&](const ReceivedRequest& request) {
     ScriptedReply reply = FileReply(request, file);
@@ -281,6 +337,33 @@ TEST_F(DownloadTest, ARangeThatComesInPiecesIsAskedForToItsEnd) {
   request.SetBufferSink(listener);
   ASSERT_TRUE(run.engine.Run(request));
   EXPECT_TRUE(listener->bytes == file.substr(1000, 250'000));
+}
+
+TEST_F(DownloadTest, AListenerMayTickOrStopTheEngineWhileMoreWaits) {
+  for (const int stopsAt : {0, 1, 2}) {
+    std::atomic<int> asked = 0;
+    web.On("/x", [&](const ReceivedRequest& request) {
+      ScriptedReply reply = FileReply(request, file);
+      reply.body.resize(std::min<size_t>(reply.body.size(), 100'000));
+      ++asked;
+      return reply;
+    });
+    TransferRun run;
+    const auto listener = std::make_shared<Listener>();
+    int calls = 0;
+    listener->onCall = [&] {
+      ++calls == stopsAt ? run.engine.runner->Stop() : run.engine.runner->HeartBeat();
+    };
+    CHttpRequest request(317, web.Url("/x"), "", 0);
+    request.SetDownloadRange(0, 250'000);
+    request.SetBufferSink(listener);
+    ASSERT_TRUE(run.engine.runner->AddRequest(&request, 1));
+    WaitUntil([&] { return asked == 3; });  // two pieces have come by then
+    ASSERT_TRUE(
+        run.engine.TickUntil([&] { return stopsAt ? calls > 0 : !run.engine.finished.empty(); }));
+    EXPECT_TRUE(listener->bytes == file.substr(0, std::vector{250'000, 0, 100'000}[stopsAt]))
+        << stopsAt;
+  }
 }
 
 }  // namespace

@@ -94,7 +94,8 @@ TEST_F(KillTest, ADownloadNeverBeginsAgain) {
   };
   const auto begin = [&] {
     ++run;
-    if (hasBegun()) neverAsked.push_back(std::to_string(run) + " bytes=0-4194303");
+    const bool wasDone = std::filesystem::exists(target);  // and killed before it could tell
+    if (hasBegun() && !wasDone) neverAsked.push_back(std::to_string(run) + " bytes=0-4194303");
   };
   const auto make = [&] {
     auto request = Download(web.Url("/x"), target);
@@ -103,6 +104,7 @@ TEST_F(KillTest, ADownloadNeverBeginsAgain) {
   };
   KillTimeAndAgain(make, begin, hasBegun);
   EXPECT_TRUE(BytesOf(target) == file);
+  EXPECT_TRUE(IsAlone(target));
   EXPECT_FALSE(neverAsked.empty());
   const auto log = Log();
   for (const std::string& first : neverAsked) EXPECT_EQ(std::ranges::count(log, first), 0) << first;

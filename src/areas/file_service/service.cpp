@@ -4,13 +4,15 @@
 
 #include "commuter/context.h"
 #include "crypto/core/hashes.h"
+#include "httprequest/growing_file.h"
 #include "platform/files.h"
 #include "qNet/url_request_client.h"
 
 bool CQuroFileService::Send(RequestPtr request, Text& requestId, const Text& server) {
   auto* const client = m_at.hub.client;
   if (!request || !client) return false;
-  request->SetUserData(Asked{this, server});
+  auto* const progress = static_cast<ProgressLink*>(request->GetProgressSink());
+  request->SetUserData(Asked{this, progress ? progress->shared_from_this() : nullptr, server});
   requestId = request->GetRequestID();
   return client->SubmitRequest(std::move(request));
 }
@@ -31,7 +33,7 @@ void CQuroFileService::RemoveSink(IQuroFileServiceSink* sink) {
 
 void CQuroFileService::RemoveProgressSink(IQPAdvDownloadingProgress* sink) {
   const auto link = m_at.progress.find(sink);
-  if (link != m_at.progress.end()) link->second.target = nullptr;
+  if (link != m_at.progress.end()) link->second->target = nullptr;
 }
 
 bool CQuroFileService::CancelRequest(const Text& requestId, int32_t code) {
@@ -51,7 +53,7 @@ void CQuroFileService::GetFileDigest(const Text& path, Text& digest) {
 void CQuroFileService::DeleteResumeFiles(const Text& path) {
   if (path.empty()) return;
   const std::string state = commuter::make_hidden_state_path(path, commuter::kFragmentsSuffix);
-  const Text data = path + ".qmdownload";
+  const Text data = NV_webservice::httprequest::WithRoomForEndings(path) + ".qmdownload";
   if (!state.empty()) Welm::Files().Remove(state);
   if (Welm::welm_safe_path(data)) Welm::Files().Remove(data);
 }
