@@ -4,7 +4,6 @@
 #include "areas/calendar_mail/providers/exchange/soap_reply.h"
 #include "crypto/encodings.h"
 #include "tests/provider_clients/provider_road.h"
-#include "tests/support/test_clock.h"
 
 namespace {
 
@@ -181,12 +180,16 @@ TEST_F(ExchangeClient, LogsInWithNtlm) {
     const std::string login = request.Header("Authorization");
     std::string message;
     if (login.starts_with("NTLM ")) crypto::FromBase64(login.substr(5), message);
-    if (message.size() > 8 && message[8] == 3) return Answer("DeclineItem", "");
+    if (message.size() > 8 && message[8] == 3) {
+      return Answer("GetItem",
+                    "<m:Items><t:CalendarItem><t:Subject>Plan</t:Subject></t:CalendarItem>"
+                    "</m:Items>");
+    }
     const std::string next = message.empty() ? "" : " " + crypto::ToBase64(challenge);
     return {.status = 401, .headers = {"WWW-Authenticate: NTLM" + next}};
   });
   ASSERT_TRUE(exchange.EWS_GetItem("1", "", id, "", "", ""));
-  EXPECT_THAT(Heard(), ElementsAre("OnGetItem 5002  "));
+  EXPECT_THAT(Heard(), ElementsAre("OnGetItem 0 Plan "));
   EXPECT_EQ(web.Requests().back().connection, web.Requests().front().connection);
 }
 
@@ -281,16 +284,7 @@ TEST_F(ExchangeClient, ListsContactsPageByPage) {
 
 TEST_F(ExchangeClient, LeavesABusyServerAloneInTheEnd) {
   TestClock clock;
-  const auto isAsking = [&] {
-    bool isFound = false;
-    core.client->VisitRunningRequests([&](const Completions::CHttpRequest& request) {
-      if (!request.IsReadyToSend()) {
-        clock.Advance(Welm::TimeDelta::FromMilliseconds(request.GetDelay()));
-      }
-      return isFound = true;
-    });
-    return isFound;
-  };
+  const auto isAsking = [&] { return PassDelay(clock) >= 0; };
   web.On("/ews", kBusy);
   ASSERT_TRUE(exchange.EWS_GetRequestForRetrieveContactsIds(id, 0, "F", false));
   TickUntil([&] { return !isAsking(); });

@@ -1,10 +1,11 @@
 #include <gmock/gmock.h>
+#include <response.pb.h>
 
 #include <cstdlib>
 
 #include "areas/calendar_mail/providers/google/client.h"
 #include "tests/provider_clients/provider_road.h"
-#include "tests/support/test_clock.h"
+#include "tests/support/session_key_pair.h"
 
 namespace {
 
@@ -26,6 +27,11 @@ class GoogleClient : public ProviderRoad,
   void OnGetAccessToken(const Text&, int32_t code, const Secret& access, const Secret& refresh,
                         int32_t expiresIn, const Text& type, Welm::Time) override {
     Note("OnGetAccessToken", code, access.View(), refresh.View(), expiresIn, type);
+  }
+  void OnRefreshAccessTokenEx(const Text&, int32_t code, const Secret& access,
+                              const Secret& refresh, const Text& url, int32_t expiresIn,
+                              Welm::Time) override {
+    Note("OnRefreshAccessTokenEx", code, access.View(), refresh.View(), url, expiresIn);
   }
   void OnGetUserProfile(const Text&, int32_t code, const GoogleUserProfile& profile) override {
     Note("OnGetUserProfile", code, profile.m_name, profile.m_verifiedEmail);
@@ -91,6 +97,24 @@ TEST_F(GoogleClient, ReadsTokensAndProfilesAsTheyAre) {
   web.On("/oauth2/v1/userinfo", {.status = 500, .body = "down"});
   ASSERT_TRUE(google.GetUserProfile("t", id));
   EXPECT_THAT(Heard(), ElementsAre("OnGetUserProfile 100000500  1"));
+}
+
+TEST_F(GoogleClient, GetsNewTokensFromTheProductsServer) {
+  const SessionKeyPair keys;
+  Welm::SetDeploymentForTesting(keys.AddTo("{}"));
+  web.On("/refresh", [&](const ReceivedRequest& request) {
+    com::norvane::webapp::proto::Response reply;
+    reply.set_result(0);
+    auto& tokens = *reply.mutable_refreshgoogletoken();
+    tokens.set_accesstoken(keys.SealFor(request, "new " + keys.Unseal(request, "rtk")));
+    tokens.set_refreshtoken(keys.SealFor(request, "next"));
+    tokens.set_refreshtokenurl("u");
+    tokens.set_expiresin(3600);
+    return ScriptedReply{.body = reply.SerializeAsString()};
+  });
+  ASSERT_TRUE(google.RefreshAccessTokenEx("old", web.Url("/refresh"), id));
+  EXPECT_THAT(Heard(), ElementsAre("OnRefreshAccessTokenEx 0 new old next u 3600"));
+  EXPECT_THAT(web.Requests()[0].body, testing::Not(HasSubstr("old")));
 
   // The keys of the session are only for the product's own servers.
   EXPECT_FALSE(google.RefreshAccessTokenEx("r", "https://elsewhere.example/refresh", id));

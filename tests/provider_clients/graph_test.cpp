@@ -1,12 +1,11 @@
 #include <gmock/gmock.h>
 
-#include <filesystem>
 #include <fstream>
+#include <future>
 
 #include "areas/calendar_mail/event_json.h"
 #include "areas/calendar_mail/providers/graph/client.h"
 #include "tests/provider_clients/provider_road.h"
-#include "tests/support/file_server.h"
 
 namespace {
 
@@ -171,36 +170,45 @@ TEST_F(GraphClient, SavesAttachments) {
   EXPECT_THAT(Heard(), ElementsAre(testing::Not(HasSubstr("OnGetAttachment 0 "))));
 }
 
+/// Others are given up after 30 seconds.
 TEST_F(GraphClient, TakesItsTimeForALargeAttachment) {
-  const FileServer server;
-  const std::string folder = server.Files() / "v1.0/me/events/slow/attachments/a";
+  TestClock clock(Welm::Time::Now());
   const std::string sent(20'000'000, 'x');
-  std::filesystem::create_directories(folder);
-  std::ofstream(folder + "/$value") << sent;
-
+  std::promise<void> begin, end;
+  web.On("/v1.0/me/events/e/attachments/a/$value", [&](const ReceivedRequest&) {
+    begin.set_value();
+    end.get_future().wait();
+    return ScriptedReply{.body = sent};
+  });
   const Text path = m_folder / "film.mp4";
-  graph.SetAccessInfo("t", server.Url(""), "");
-  ASSERT_TRUE(graph.Graph_GetAttachment(id, "", "slow", "a", path));
+  ASSERT_TRUE(graph.Graph_GetAttachment(id, "", "e", "a", path));
+  begin.get_future().wait();
+  for (int second = 0; second < 40; ++second) {
+    clock.Advance(Welm::TimeDelta::FromSeconds(1));
+    Tick();
+  }
+  EXPECT_THAT(notes, testing::IsEmpty());
+  end.set_value();
   EXPECT_THAT(Heard(), ElementsAre("OnGetAttachment 0 " + path));
   std::ifstream file(path, std::ios::binary);
   EXPECT_TRUE(std::string(std::istreambuf_iterator<char>(file), {}) == sent);
 }
 
 TEST_F(GraphClient, KeepsContactsInStep) {
+  TestClock clock;
   web.InTurn("/v1.0/me/contactFolders/f/contacts/delta",
              {{.body = R"({"value":[{"id":"1","@removed":{"reason":"deleted"}}],
                            "@odata.deltaLink":"d"})"},
-              {.status = 429, .headers = {"Retry-After: 1"}},
+              {.status = 429, .headers = {"Retry-After: 60"}},
               {.body = "<html>"}});
   ASSERT_TRUE(graph.Graph_RefreshContacts("f", ""));
   EXPECT_THAT(Heard(4), ElementsAre("OnNextLink f ", "OnDeltaLink f d", "OnContactsRemoved 0 f",
                                     "OnRefreshDone 0 f"));
   ASSERT_TRUE(graph.Graph_RefreshContacts("f", ""));
   EXPECT_THAT(Heard(), ElementsAre("OnRefreshDone 5036 f"));
-  const auto begin = std::chrono::steady_clock::now();
   ASSERT_TRUE(graph.Graph_RefreshContacts("f", ""));
+  EXPECT_EQ(PassDelay(clock), 60'000);
   EXPECT_THAT(Heard(), ElementsAre("OnRefreshDone 100 f"));
-  EXPECT_GE(std::chrono::steady_clock::now() - begin, std::chrono::milliseconds(900));
 }
 
 TEST_F(GraphClient, WritesContacts) {

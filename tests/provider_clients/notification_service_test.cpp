@@ -2,7 +2,6 @@
 
 #include "areas/calendar_mail/providers/notification_service.h"
 #include "tests/provider_clients/provider_road.h"
-#include "tests/support/test_clock.h"
 
 namespace {
 
@@ -88,13 +87,7 @@ TEST_F(NotificationService, GivesABusyProviderTime) {
   core.session.SetMemo(kWebSessionMemo, "key");
   const auto wait = [&] {
     EXPECT_TRUE(service.NWS_ListContacts(id, "f", 0, 10));
-    int32_t delay = -1;
-    core.client->VisitRunningRequests([&](const Completions::CHttpRequest& request) {
-      delay = request.GetDelay();
-      return true;
-    });
-    clock.Advance(Welm::TimeDelta::FromMilliseconds(delay));
-    return delay;
+    return PassDelay(clock);
   };
   web.On(path, {.body = R"({"code":30096209})"});
   EXPECT_EQ(wait(), 0);

@@ -5,6 +5,7 @@
 
 #include "calendar_mail/providers/contacts.h"
 #include "tests/support/road.h"
+#include "tests/support/test_clock.h"
 #include "tests/support/web_service.h"
 
 class ProviderRoad : public Road {
@@ -38,6 +39,18 @@ class ProviderRoad : public Road {
     const auto all = web.Requests();
     for (; m_seen < all.size(); ++m_seen) asked.push_back(Arrived(all[m_seen]));
     return asked;
+  }
+
+  /// Lets the request under way leave at once, and tells how many milliseconds it was held back.
+  /// -1: there is none.
+  int32_t PassDelay(TestClock& clock) {
+    int32_t delay = -1;
+    core.client->VisitRunningRequests([&](const Completions::CHttpRequest& request) {
+      delay = request.GetDelay();
+      if (request.IsDelayed()) clock.Advance(Welm::TimeDelta::FromMilliseconds(delay));
+      return true;
+    });
+    return delay;
   }
 
   WebService web;

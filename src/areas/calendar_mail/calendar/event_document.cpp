@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "areas/calendar_mail/calendar/changes.h"
-#include "areas/calendar_mail/json_parts.h"
 #include "platform/json.h"
 
 namespace {
@@ -37,17 +36,6 @@ void AddGuests(const std::vector<CalendarAttendeeItem>& guests, Json::Value& lis
     json["resource"] = guest.m_isResource;
     list.append(json);
   }
-}
-
-Json::Value SharedProperties(const CalendarInsertEventRequest& event) {
-  Json::Value shared;
-  if (event.m_checkInStatus) shared["QURO_CheckInStatus"] = "1";
-  SetTexts(shared, {{"EVENT-USER-ID", event.m_eventUserId},
-                    {"QURO_ConferenceNumber", event.m_conferenceNumber},
-                    {"QURO_ConferencePassword", event.m_conferencePassword},
-                    {"qmMeetingNum", event.m_meetingNumber},
-                    {"qmCreateEventType", event.m_createEventType}});
-  return shared;
 }
 
 Json::Value AttachmentsOf(const std::vector<CalendarAttachmentItem>& attachments) {

@@ -1,8 +1,8 @@
 // Microsoft Graph.
 #include "areas/calendar_mail/calendar/calendar_row.h"
 #include "areas/calendar_mail/calendar/changes.h"
+#include "areas/calendar_mail/calendar/event_document.h"
 #include "areas/calendar_mail/event_properties.h"
-#include "areas/calendar_mail/json_parts.h"
 #include "platform/json.h"
 
 namespace {
@@ -153,30 +153,12 @@ Json::Value HtmlBody(const Text& content) {
   return body;
 }
 
-void AddProperty(Json::Value& document, const char* name, const Text& value) {
-  Json::Value& property = document["singleValueExtendedProperties"].append(Json::objectValue);
-  property["id"] = GraphPropertyId(name);
-  property["value"] = value;
-}
-
-/// All that the product knows of the meeting, as one text.
-Text MeetingInfo(const CalendarGraphInsertEventRequest& r) {
-  Json::Value shared, info;
-  if (r.m_checkInStatus) shared["QURO_CheckInStatus"] = "1";
-  SetTexts(shared, {{"EVENT-USER-ID", r.m_eventUserId},
-                    {"QURO_ConferenceNumber", r.m_conferenceNumber},
-                    {"QURO_ConferencePassword", r.m_conferencePassword},
-                    {"qmMeetingNum", r.m_meetingNumber},
-                    {"qmCreateEventType", r.m_createEventType}});
-  info["shared"] = shared;
-  return Welm::WriteJson(info);
-}
-
 Json::Value DocumentOf(const CalendarGraphInsertEventRequest& r) {
   constexpr const char* kSensitivities[] = {"", "normal", "private", "confidential"};
   const Text sensitivity = WordAt(kSensitivities, r.m_sensitivity);
   const auto moment = r.m_isAllDay ? Moment : MomentWithoutZone;
-  Json::Value document, recurrence;
+  Json::Value document, recurrence, info;
+  info["shared"] = SharedProperties(r);
   document["isAllDay"] = r.m_isAllDay;
   document["start"] = moment(r.m_startDateTime, r.m_timeZone);
   document["end"] = moment(r.m_endDateTime, r.m_timeZone);
@@ -188,8 +170,8 @@ Json::Value DocumentOf(const CalendarGraphInsertEventRequest& r) {
     AddGuests(r.m_rooms, guests);
   }
   if (!r.m_location.empty()) document["locations"] = LocationsOf(r.m_location);
-  AddProperty(document, "qmMeetingNum", r.m_meetingNumber);
-  AddProperty(document, "qmMeetingInfoEx", MeetingInfo(r));
+  AddGraphProperty(document, "qmMeetingNum", r.m_meetingNumber);
+  AddGraphProperty(document, "qmMeetingInfoEx", Welm::WriteJson(info));
   if (Welm::ParseJson(r.m_recurrence, recurrence)) document["recurrence"] = recurrence;
   document["showAs"] = r.m_isOutOfOffice ? "oof" : r.m_isBusy ? "busy" : "free";
   if (!r.m_attachments.empty()) document["isDraft"] = true;  // until they are there
@@ -225,8 +207,8 @@ void ChangeProperties(const Text& properties, Json::Value& document) {
   if (!Welm::ParseJson(properties, json)) return;
   Json::Value number;
   if (json.isObject()) Welm::Take(json["shared"], {{"qmMeetingNum", number}});
-  if (number.isString()) AddProperty(document, "qmMeetingNum", number.asString());
-  AddProperty(document, "qmMeetingInfoEx", properties);
+  if (number.isString()) AddGraphProperty(document, "qmMeetingNum", number.asString());
+  AddGraphProperty(document, "qmMeetingInfoEx", properties);
 }
 
 void ChangeVisibility(const CalendarRequest::ChangeMap& changes, Json::Value& document) {

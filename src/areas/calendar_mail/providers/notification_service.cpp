@@ -207,7 +207,11 @@ void CQuroNWSWebService::TellContact(const Call& call) {
   if (!code) {
     uint32_t error = 0;
     const Json::Value data = DataOf(call.m_responseBody, error);
-    data.isObject() ? list.m_contacts.push_back(ReadContact(data)) : void(code = Unreadable(call));
+    if (data.isObject()) {
+      list.m_contacts.push_back(ReadContact(data));
+    } else {
+      code = Unreadable(call);
+    }
   }
   if (m_contactsSink) m_contactsSink->OnContactChanged(call.m_requestId, code, list);
 }

@@ -89,7 +89,11 @@ bool CQuroExchangeWebService::EWS_ListContactFolders(Text& id) {
       const SoapReply soap(TrimmedBody(reply));
       const XmlElement* const list =
           Find(soap.Answers("FindFolder"), "m:FindFolderResponseMessage/m:RootFolder/t:Folders");
-      list ? void(folders = ReadFolders(list)) : void(code = Unreadable(reply));
+      if (list) {
+        folders = ReadFolders(list);
+      } else {
+        code = Unreadable(reply);
+      }
     }
     if (m_contactsSink) {
       m_contactsSink->OnListContactFolders(reply.Request().GetRequestID(), code, folders);
@@ -306,7 +310,11 @@ void CQuroExchangeWebService::TellContact(const Reply& reply, const char* operat
              "m:" + Text(operation) + "ResponseMessage/m:Items/t:Contact/t:ItemId");
     contact.m_id = AttributeOf(item, "Id");
     contact.m_changeKey = AttributeOf(item, "ChangeKey");
-    item ? list.m_contacts.push_back(std::move(contact)) : void(code = Unreadable(reply));
+    if (item) {
+      list.m_contacts.push_back(std::move(contact));
+    } else {
+      code = Unreadable(reply);
+    }
   }
   if (m_contactsSink) {
     m_contactsSink->OnContactChanged(reply.Request().GetRequestID(), code, list);

@@ -118,8 +118,11 @@ bool CQuroGoogleWebAPI::ListFolders(const Secret& token, Text& id) {
                      {"formattedName", folder.m_displayName},
                      {"memberCount", folder.m_memberCount}});
       }
-      const bool isRead = folder.m_id == g_GoogleMyContactsGroup && folder.m_memberCount >= 0;
-      isRead ? folders.push_back(folder) : void(code = Unreadable(reply));
+      if (folder.m_id == g_GoogleMyContactsGroup && folder.m_memberCount >= 0) {
+        folders.push_back(folder);
+      } else {
+        code = Unreadable(reply);
+      }
     }
     if (m_contactsSink) {
       m_contactsSink->OnListContactFolders(reply.Request().GetRequestID(), code, folders);
@@ -162,8 +165,11 @@ void CQuroGoogleWebAPI::TellContact(Reply& reply) {
   ThirdPartyContact contact;
   int32_t code = CodeOfPeople(reply);
   if (!code) {
-    const bool isRead = reply.Json() && ReadGooglePerson(*reply.Json(), contact);
-    isRead ? list.m_contacts.push_back(std::move(contact)) : void(code = Unreadable(reply));
+    if (reply.Json() && ReadGooglePerson(*reply.Json(), contact)) {
+      list.m_contacts.push_back(std::move(contact));
+    } else {
+      code = Unreadable(reply);
+    }
   }
   if (m_contactsSink) {
     m_contactsSink->OnContactChanged(reply.Request().GetRequestID(), code, list);

@@ -1,5 +1,6 @@
 // The state of many events, written with one request.
 #include "areas/calendar_mail/event_json.h"
+#include "areas/calendar_mail/event_properties.h"
 #include "areas/calendar_mail/providers/graph/client.h"
 #include "areas/calendar_mail/providers/graph/event_query.h"
 #include "core/constants.h"

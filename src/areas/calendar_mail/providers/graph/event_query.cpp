@@ -25,10 +25,3 @@ const Text& EventQuery() {
   static const Text query = "?$select=*&$expand=" + Expansion();
   return query;
 }
-
-void AddGraphProperty(Json::Value& event, const char* name, const Text& value) {
-  Json::Value property;
-  property["id"] = GraphPropertyId(name);
-  property["value"] = value;
-  event["singleValueExtendedProperties"].append(std::move(property));
-}

@@ -1,5 +1,6 @@
 // The events of a calendar.
 #include "areas/calendar_mail/event_json.h"
+#include "areas/calendar_mail/event_properties.h"
 #include "areas/calendar_mail/event_times.h"
 #include "areas/calendar_mail/json_parts.h"
 #include "areas/calendar_mail/providers/graph/client.h"
