@@ -7,6 +7,7 @@
 
 using namespace mqtt;
 using testing::ElementsAre;
+using testing::IsEmpty;
 
 namespace {
 
@@ -86,13 +87,24 @@ TEST(Packets, Arrive) {
   for (const auto& c : kCases) EXPECT_THAT(Found(c.bytes), ElementsAre(c.found));
 }
 
-TEST(Packets, AreReadBehindBrokenOnes) {
+TEST(Packets, AreReadBehindOthers) {
   const std::string good = "\xe0\x01\x8e"_b;
-  for (const std::string& broken : {"\x30\x00"_b,                           // empty
-                                    "\x30\x07\x00\x01t\x00\x03\x00\x00"_b,  // another kind
-                                    "\x30\x07\x00\x01t\x00\x01\x00\x09"_b,  // cut
-                                    "\xf0\x01x"_b, "\x00\x00"_b}) {         // unknown
-    EXPECT_THAT(Found(broken + good), ElementsAre("14 142 0"));
+  for (const std::string& other : {"\x30\x07\x00\x01t\x00\x03\x00\x00"_b,  // an unknown wrapping
+                                   "\x30\x07\x00\x01t\x00\x01\x00\x09"_b,  // cut inside it
+                                   "\xf0\x01x"_b}) {                       // an unknown kind
+    EXPECT_THAT(Found(other + good), ElementsAre("14 142 0"));
+  }
+}
+
+TEST(Packets, AreNotLookedForBehindBrokenOnes) {
+  const std::string good = "\xe0\x01\x8e"_b;
+  for (const std::string& broken :
+       {"\x30\x00"_b, "\x30\x04\x00\x07t\x00"_b, "\x00\x00"_b, "\xe1\x00"_b, "\x36\x00"_b,
+        "\xd0\xff\xff\xff\xff"_b, "{\"error\":1}"_b}) {
+    PacketReader reader;
+    EXPECT_THAT(Found(reader, good + broken + good), ElementsAre("14 142 0"));
+    EXPECT_TRUE(reader.IsBroken());
+    EXPECT_THAT(Found(reader, good), IsEmpty());
   }
 }
 

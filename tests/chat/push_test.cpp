@@ -5,11 +5,18 @@
 #include "tests/support/company_proxy.h"
 #include "tests/support/desktop_proxies.h"
 #include "tests/support/message_broker.h"
+#include "tests/support/web_service.h"
+#include "tests/support/websocket_peer.h"
+
+using namespace std::string_literals;
 
 namespace {
 
 struct PushSink : IMQTTServiceSink {
-  void OnConnAck(int32_t code) override { notes.push_back("connected " + std::to_string(code)); }
+  void OnConnAck(int32_t code) override {
+    notes.push_back("connected " + std::to_string(code));
+    if (onConnected) onConnected();
+  }
   void OnDisconnected(int32_t code) override { notes.push_back("gone " + std::to_string(code)); }
   void OnSubAck(int32_t code, int32_t id) override {
     notes.push_back("subscribed " + std::to_string(code) + " " + std::to_string(id));
@@ -22,8 +29,10 @@ struct PushSink : IMQTTServiceSink {
     EXPECT_EQ(topic, "t/1");
     EXPECT_EQ(hasSourceId, !sourceId.empty());
     messages.emplace_back(data);
+    if (onMessage) onMessage();
   }
   std::vector<std::string> notes, messages;
+  std::function<void()> onConnected, onMessage;
 };
 
 struct PushedMessages : Chats {
@@ -32,7 +41,8 @@ struct PushedMessages : Chats {
     side.AfterInit();
     chat.SetMQTTSink(&push, "desktop", "agent");
   }
-  ~PushedMessages() override {
+  ~PushedMessages() override { Stop(); }
+  void Stop() {
     for (HubService* service : core.services) service->BeforeTerm();
     side.BeforeTerm();
   }
@@ -189,6 +199,59 @@ TEST_F(PushedMessages, AreLeftOutWhenTheyWouldFillTheMemory) {
   EXPECT_EQ(mqtt.Publish("t/1", "s", 1, "after"), 0);
   ASSERT_TRUE(TickUntil([&] { return !push.messages.empty(); }));
   EXPECT_THAT(push.messages, ElementsAre("after"));
+}
+
+/// A broker that sends these, each in a message of its own, and answers pings.
+struct WordedBroker {
+  explicit WordedBroker(std::vector<std::string> packets) {
+    web.On("/mqtt", [packets = std::move(packets)](const ReceivedRequest& received) {
+      return AcceptWebSocket(received, [packets](WebSocketPeer& peer) {
+        for (const std::string& packet : packets) peer.Write({.opcode = 2, .payload = packet});
+        for (WebSocketFrame frame; peer.Read(frame);) {
+          if (frame.opcode == 9) peer.Write({.opcode = 10});
+          if (frame.payload == mqtt::WritePing()) peer.Write({.opcode = 2, .payload = "\xd0\0"s});
+        }
+      });
+    });
+  }
+  std::string Url() const { return "ws" + web.Url("/mqtt").substr(4); }
+  WebService web;
+};
+
+const std::string kWelcome = "\x20\x03\0\0\0"s;
+std::string Message(const std::string& data) {
+  return mqtt::WritePublish("t/1", "s", mqtt::kWithSource, data);
+}
+
+TEST_F(PushedMessages, EndWhenSomethingElseComes) {
+  const std::string cut = Message("cut").substr(0, 20);
+  for (const std::string& wrong : {R"({"error":"overloaded, try later"})"s, "<html>"s, cut}) {
+    WordedBroker broker({kWelcome, wrong, Message("one"), Message("two"), Message("three")});
+    ASSERT_TRUE(Connect(broker.Url()));
+    HearUntil("gone 0");
+    TickOnce();
+  }
+}
+
+/// It reads as the beginning of a long packet.
+TEST_F(PushedMessages, EndWhenAPacketNeverGetsWhole) {
+  WordedBroker broker({kWelcome, "\x30\xff\xff\x7f"s, Message("lost")});
+  ASSERT_TRUE(Connect(broker.Url()));
+  HearUntil("connected 0");
+  EXPECT_TRUE(TickUntil([&] {
+    clock.Advance(Welm::TimeDelta::FromMilliseconds(100));
+    return !push.notes.empty();
+  }));
+  EXPECT_THAT(push.notes, ElementsAre("gone 0"));
+}
+
+TEST_F(PushedMessages, MayStopTheModule) {
+  WordedBroker broker({kWelcome + Message("one") + Message("two")});
+  push.onMessage = [&] { Stop(); };
+  ASSERT_TRUE(Connect(broker.Url()));
+  ASSERT_TRUE(TickUntil([&] { return !push.messages.empty(); }));
+  TickOnce();
+  EXPECT_THAT(push.messages, ElementsAre("one"));
 }
 
 }  // namespace

@@ -95,6 +95,16 @@ TEST_F(Channels, EndWithWhatTheServerSays) {
   EXPECT_THAT(sink.notes, ElementsAre("connect 0", "reason why", "1 late", "close 4000"));
 }
 
+/// What follows would belong to it for ever.
+TEST_F(Channels, EndWithAFrameThatIsTooBig) {
+  Answer([](WebSocketPeer& peer) {
+    peer.Write(std::string("\x81\x7f\0\0\0\0\x80\0\0\0", 10));
+    for (WebSocketFrame frame; peer.Read(frame);) peer.Write({.opcode = 1, .payload = "lost"});
+  });
+  Open();
+  HearUntil("close 1009");
+}
+
 TEST_F(Channels, TellWhenThereIsNoConnection) {
   Open("/missing");
   HearUntil("connect 404");

@@ -18,7 +18,8 @@ class WebSocketPeer {
 
   /// False when the client has gone or speaks no frames.
   bool Read(WebSocketFrame& frame);
-  bool Write(const WebSocketFrame& frame) { return m_stream.Write(frame.Encode()); }
+  bool Write(const WebSocketFrame& frame) { return Write(frame.Encode()); }
+  bool Write(const std::string& bytes) { return m_stream.Write(bytes); }
 
  private:
   bool Fill(size_t length);

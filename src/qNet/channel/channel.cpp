@@ -12,7 +12,7 @@ namespace {
 
 constexpr int64_t kShortestKeepAlive = 30, kGrace = 15;
 constexpr int64_t kConnectSeconds = 19, kCloseSeconds = 10;
-constexpr int32_t kGoingAway = 1001, kNoCode = -1;
+constexpr int32_t kGoingAway = 1001, kMessageTooBig = 1009, kNoCode = -1;
 constexpr int32_t kByChannel = 1;
 
 /// Also when the clock was set back since.
@@ -159,6 +159,7 @@ void CWebSocketChannel::OnFrame(const FrameReader::Frame& frame) {
   if (frame.refusal) {
     Welm::Log(Welm::LogLevel::Info, "[CWebSocketChannel::OnDataReceived] ID:", m_id, " ",
               frame.refusal, ": ", frame.length);
+    if (frame.length >= kTooBig) GiveUp(kMessageTooBig);
     return;
   }
   switch (frame.opcode) {
@@ -217,6 +218,12 @@ void CWebSocketChannel::OnConnectWebSocketRequestDone(int32_t curlCode) {
   });
 }
 
+void CWebSocketChannel::GiveUp(int32_t code) {
+  SetCloseCode(code);
+  m_state = kClosing;
+  EndConnection();
+}
+
 // What doesn't arrive in time.
 
 void CWebSocketChannel::OnHeartBeat() {
@@ -229,9 +236,7 @@ void CWebSocketChannel::OnHeartBeat() {
   if (now < m_lastReceive) m_lastReceive = m_lastPing = now;  // the clock was set back
   if (m_state == kOpen) {
     if ((now - m_lastReceive).InSeconds() > m_keepAlive + kGrace) {
-      SetCloseCode(kGoingAway);
-      m_state = kClosing;
-      EndConnection();
+      GiveUp(kGoingAway);
     } else if (!m_isQuiet && (now - m_lastReceive).InSeconds() >= m_keepAlive &&
                (now - m_lastPing).InSeconds() >= m_keepAlive) {
       m_lastPing = now;

@@ -57,6 +57,7 @@ class CWebSocketChannel {
   void OnCloseFrame(std::string_view payload);
   bool SendWebSocketFrame(int32_t opcode, std::string_view payload);
   void EndConnection();
+  void GiveUp(int32_t code);
   void SetCloseCode(int32_t code);
   /// tell([&](IWebSocketSink& sink) …), unless the channel has left.
   template <class Call>

@@ -11,7 +11,6 @@ namespace {
 constexpr uint8_t kFinal = 0x80, kReserved = 0x70, kMasked = 0x80;
 constexpr size_t kShortLength = 125;  // the longest that the second byte can say
 constexpr uint8_t kTwoBytes = 126, kEightBytes = 127;
-constexpr uint64_t kTooBig = uint64_t(1) << 31;
 constexpr size_t kKeyLength = 4;
 
 /// The most significant byte first.

@@ -22,6 +22,8 @@ std::string WriteFrame(int32_t opcode, std::string_view payload);
 /// A close code as it travels.
 std::string CloseCode(int32_t code);
 
+constexpr uint64_t kTooBig = uint64_t(1) << 31;
+
 /// Finds frames in bytes that arrive in any pieces.
 class FrameReader {
  public:
@@ -29,7 +31,7 @@ class FrameReader {
     int32_t opcode = 0;
     std::string_view payload = {};  // until the next call
     const char* refusal = nullptr;  // why the frame is left out; then it has no payload
-    uint64_t length = 0;            // of the payload
+    uint64_t length = 0;            // of the payload; nothing is found behind one that is too big
   };
 
   void Add(std::string bytes);

@@ -11,7 +11,8 @@ namespace {
 constexpr uint8_t kUserProperty = 0x26;
 constexpr uint8_t kContinues = 0x80;
 constexpr size_t kLongestNumber = 4;
-constexpr size_t kLongestPacket = (1 << 28) - 1;
+constexpr size_t kLongestPacket = (1 << 28) - 1, kTooLong = SIZE_MAX;
+constexpr uint8_t kDeliveryBits = 0x06;
 
 /// Seven bits in each byte, the lowest first.
 std::string WriteVarInt(size_t number) {
@@ -82,7 +83,6 @@ class Reader {
     return bytes;
   }
   std::string_view String() { return Bytes(Number()); }
-  /// 0 for one that is too long.
   size_t VarInt() {
     size_t number = 0;
     for (size_t i = 0; i < kLongestNumber; ++i) {
@@ -90,7 +90,7 @@ class Reader {
       number |= size_t(byte & 0x7F) << 7 * i;
       if (!(byte & kContinues)) return number;
     }
-    return 0;
+    return kTooLong;
   }
   void SkipProperties() { Bytes(VarInt()); }
   std::string_view Rest() { return Bytes(m_left.size()); }
@@ -103,17 +103,23 @@ class Reader {
   bool m_isShort = false;
 };
 
-/// False when it is broken.
-bool ReadPublish(Reader& reader, uint8_t flags, Packet& packet) {
-  constexpr uint8_t kDeliveryBits = 0x06;
-  if (!reader.Left()) return false;
+/// Whether a packet can begin so. Most kinds have no flags, which tells them from other texts.
+bool IsPacket(uint8_t first) {
+  if (first >> 4 == kPublish) return (first & kDeliveryBits) != kDeliveryBits;
+  return first && !(first & 0x0F);
+}
+
+enum Finding { kFound, kOfNoInterest, kBroken };
+
+Finding ReadPublish(Reader& reader, uint8_t flags, Packet& packet) {
   packet.topic = reader.String();
   if (flags & kDeliveryBits) packet.packetId = reader.Number();
   reader.SkipProperties();
+  if (reader.IsShort()) return kBroken;
   packet.kind = reader.Byte();
   packet.sourceId = reader.String();
   packet.data = reader.Rest();
-  return !reader.IsShort() && packet.kind <= kCompressed;
+  return reader.IsShort() || packet.kind > kCompressed ? kOfNoInterest : kFound;
 }
 
 void ReadSubAck(Reader& reader, Packet& packet) {
@@ -126,8 +132,7 @@ void ReadSubAck(Reader& reader, Packet& packet) {
   }
 }
 
-/// False for one of no interest.
-bool ReadPacket(uint8_t first, Reader reader, Packet& packet) {
+Finding ReadPacket(uint8_t first, Reader reader, Packet& packet) {
   const bool isEmpty = !reader.Left();
   packet.type = first >> 4;
   packet.result = kMqttNotSent;
@@ -135,27 +140,27 @@ bool ReadPacket(uint8_t first, Reader reader, Packet& packet) {
     case kConnAck:
       reader.Byte();
       if (!isEmpty) packet.result = reader.Byte();
-      return true;
+      return kFound;
     case kPublish:
       return ReadPublish(reader, first & 0x0F, packet);
     case kPubAck:
       packet.packetId = reader.Number();
       packet.result = isEmpty ? kMqttMalformedReply : 0;
-      return true;
+      return kFound;
     case kSubAck:
       packet.result = kMqttMalformedReply;
       if (!isEmpty) ReadSubAck(reader, packet);
-      return true;
+      return kFound;
     case kUnsubAck:
-      return true;
+      return kFound;
     case kPingResp:
       packet.result = 0;
-      return true;
+      return kFound;
     case kDisconnect:
       packet.result = reader.Byte();
-      return true;
+      return kFound;
   }
-  return false;
+  return kOfNoInterest;
 }
 
 }  // namespace
@@ -214,16 +219,19 @@ void PacketReader::Add(std::string_view bytes) {
 }
 
 std::optional<Packet> PacketReader::Next() {
-  while (m_next < m_bytes.size()) {
+  while (!m_isBroken && m_next < m_bytes.size()) {
     const std::string_view bytes = std::string_view(m_bytes).substr(m_next);
     Reader reader(bytes);
     const uint8_t first = reader.Byte();
     const size_t length = reader.VarInt();
-    if (reader.IsShort() || reader.Left() < length) return {};
+    m_isBroken = !IsPacket(first) || length == kTooLong;
+    if (m_isBroken || reader.IsShort() || reader.Left() < length) return {};
     const std::string_view body = reader.Bytes(length);
     m_next += bytes.size() - reader.Left();
     Packet packet;
-    if (ReadPacket(first, Reader(body), packet)) return packet;
+    const Finding finding = ReadPacket(first, Reader(body), packet);
+    if (finding == kFound) return packet;
+    m_isBroken = finding == kBroken;
   }
   return {};
 }

@@ -70,12 +70,15 @@ struct Packet {
 class PacketReader {
  public:
   void Add(std::string_view bytes);
-  /// None until more bytes arrive. Packets of no interest, and broken ones, are left out.
+  /// None until more bytes arrive. Packets of no interest are left out.
   std::optional<Packet> Next();
+  /// What has come is no packet, so nobody knows where the next one begins.
+  bool IsBroken() const { return m_isBroken; }
 
  private:
   std::string m_bytes;
   size_t m_next = 0;
+  bool m_isBroken = false;
 };
 
 }  // namespace mqtt

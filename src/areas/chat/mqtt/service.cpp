@@ -8,7 +8,7 @@ using NV_webservice::CWebSocketChannel;
 
 void CMQTTService::SetSink(IMQTTServiceSink* sink, const Text& clientType, const Text& userAgent) {
   m_sink = sink;
-  if (!sink && m_channel) m_channel->Leave();
+  if (!sink) BeforeTerm();
   m_connect.clientType = clientType;
   m_connect.userAgent = userAgent;
 }
@@ -63,13 +63,14 @@ void CMQTTService::OnConnect(const Text&, int32_t result) {
 }
 
 void CMQTTService::OnData(const Text&, std::string_view data, int32_t) {
-  m_lastReceive = Welm::Time::Now();
   m_packets.Add(data);
-  while (m_sink) {  // which may leave in any of its calls
+  while (m_channel->GetState() != CWebSocketChannel::kFinished) {  // the sink may leave at any time
     const auto packet = m_packets.Next();
-    if (!packet) return;
+    if (!packet) break;
+    m_lastReceive = Welm::Time::Now();  // half a packet is no sign that more will come
     OnPacket(*packet);
   }
+  if (m_packets.IsBroken()) End(kSilent);
 }
 
 void CMQTTService::OnPacket(const mqtt::Packet& packet) {
@@ -105,6 +106,11 @@ void CMQTTService::OnClose(const Text&, int32_t) {
 
 // The hub's days.
 
+/// Perhaps from within a call of the channel.
+void CMQTTService::BeforeTerm() {
+  if (m_channel) m_channel->Leave();
+}
+
 void CMQTTService::OnIdle(Welm::Time now) {
   if (!m_channel) return;
   if (m_channel->GetState() == CWebSocketChannel::kFinished) return m_channel.reset();
@@ -114,17 +120,20 @@ void CMQTTService::OnIdle(Welm::Time now) {
 
 /// What is pushed over this connection is meant for the user.
 void CMQTTService::SignedOut() {
-  constexpr int32_t kUserHasLeft = 2;
-  if (m_channel) m_core.hostClient->CancelRequest(m_channel->Id(), kUserHasLeft);
+  if (m_channel) End(kUserHasLeft);
+}
+
+/// The sink hears of it.
+void CMQTTService::End(Reason reason) {
+  m_core.hostClient->CancelRequest(m_channel->Id(), reason);
 }
 
 void CMQTTService::KeepAlive(Welm::Time now) {
-  constexpr int32_t kSilent = 1;
   const int64_t interval = m_connect.keepAlive;
   if (now < m_lastReceive) m_lastReceive = now;  // the clock was set back
   if (now < m_lastPing) m_lastPing = {};
   if ((now - m_lastReceive).InSeconds() > interval + interval / 2) {
-    m_core.hostClient->CancelRequest(m_channel->Id(), kSilent);
+    End(kSilent);
   } else if ((now - m_lastPing).InSeconds() >= interval) {
     Send(mqtt::WritePing());
     m_lastPing = now;

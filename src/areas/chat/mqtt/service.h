@@ -27,10 +27,12 @@ class CMQTTService : public IMQTTService, public HubService, IWebSocketSink {
 
   // HubService
   void OnIdle(Welm::Time now) override;
-  void BeforeTerm() override { m_channel.reset(); }
+  void BeforeTerm() override;
   void SignedOut() override;
 
  private:
+  enum Reason : int32_t { kSilent = 1, kUserHasLeft = 2 };
+
   // IWebSocketSink
   void OnConnect(const Text& channelId, int32_t result) override;
   void OnData(const Text& channelId, std::string_view data, int32_t type) override;
@@ -40,6 +42,7 @@ class CMQTTService : public IMQTTService, public HubService, IWebSocketSink {
   void OnPublish(const mqtt::Packet& packet);
   bool Send(const std::string& packet);
   void KeepAlive(Welm::Time now);
+  void End(Reason reason);
 
   HubCore& m_core;
   IMQTTServiceSink* m_sink = nullptr;
