@@ -20,7 +20,8 @@
 namespace NV_webservice::httprequest {
 namespace {
 
-std::atomic<long> g_patience = 120;  // seconds
+std::atomic<long> g_patience = 120;    // seconds
+constexpr long kCallersPatience = 30;  // the host's window stands still meanwhile
 constexpr size_t kLargeBody = 131'072;
 constexpr size_t kUsualHeaders = 16;
 constexpr size_t kUsualBody = 4000;
@@ -251,7 +252,9 @@ bool CNVCUrlRequest::BeforeEmitRequest() {
   if (!m_body) m_body = MakeBodySink(m_info, std::move(m_reply.body));
   if (m_info.downloadToFile) curl_easy_setopt(handle, CURLOPT_BUFFERSIZE, kDownloadBuffer);
   m_mayTakeLong = SetBody() || m_watched || m_info.MayTakeLong();
-  curl_easy_setopt(handle, CURLOPT_TIMEOUT, m_mayTakeLong ? 0 : g_patience.load());
+  const long patience =
+      m_callerWaits ? std::min(kCallersPatience, g_patience.load()) : g_patience.load();
+  curl_easy_setopt(handle, CURLOPT_TIMEOUT, m_mayTakeLong ? 0 : patience);
   if (m_mayTakeLong || m_callerWaits) {
     curl_easy_setopt(handle, CURLOPT_NOPROGRESS, 0L);
     curl_easy_setopt(handle, CURLOPT_XFERINFOFUNCTION, OnProgress);

@@ -1,6 +1,7 @@
 // What replies lead to: tokens, other servers, waiting, and records that are filled.
 #include "platform/json.h"
 #include "tests/marketplace/market.h"
+#include "tests/support/deleted_record.h"
 #include "tests/support/test_clock.h"
 
 using testing::ElementsAre;
@@ -129,6 +130,31 @@ TEST_F(MarketTest, AsksForSlashCommandsInBatches) {
   EXPECT_THAT(commands.m_unfurlDomains, ElementsAre("u", "u", "u", "u"));
 }
 
+/// Another request has learned meanwhile that the token is no longer good.
+TEST_F(MarketTest, AsksForFurtherSlashCommandsWithTheNextToken) {
+  GetToken();
+  std::atomic<bool> isRefused = false;
+  web.On("/api/v1/slash/commands/info", [&](const ReceivedRequest&) {
+    while (!isRefused) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    return ScriptedReply{.body = "{}"};
+  });
+  web.On(kBots, [&](const ReceivedRequest& request) {
+    return request.Header("X-Auth-Token") == "mk2" ? ScriptedReply{.body = "{}"} : XCode(401);
+  });
+  web.On("/api/v1/mk/token", [&](const ReceivedRequest&) {
+    isRefused = true;
+    std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    return ScriptedReply{.body = R"({"apiToken":"mk2"})"};
+  });
+  Watched<MarketplaceSlashCommands> commands;
+  for (int i = 0; i < 45; ++i) commands.m_jids.push_back("j");
+  ASSERT_TRUE(Client().SendRequest(&commands));
+  Bots bots;
+  EXPECT_EQ(Result(bots), 0);
+  ASSERT_TRUE(TickUntil([&] { return commands.isDone; }));
+  EXPECT_EQ(commands.m_result, 0);
+}
+
 TEST_F(MarketTest, ReadsAppsInChatsAndExtensions) {
   GetToken();
   web.On(kBots, {.body = R"({"result":true,"code":1,"message":"m","hasNext":true,
@@ -231,6 +257,12 @@ TEST_F(MarketTest, RequestsThatWaitCanBeTakenBack) {
   EXPECT_FALSE(taken.isDone);
   EXPECT_TRUE(waiting.isDone);
   EXPECT_EQ(waiting.m_result, -1);
+}
+
+TEST_F(MarketTest, LeavesRecordsOfOthersAlone) {
+  const DeletedRecord other(core.client->GetOpenRequests());
+  Client().CancelAppTokenRequests(1);
+  service.SignedOut();
 }
 
 namespace {

@@ -1,5 +1,6 @@
 // What becomes of the requests that the host hands over.
 #include "tests/phone/phones.h"
+#include "tests/support/deleted_record.h"
 
 namespace {
 
@@ -222,6 +223,15 @@ TEST_F(Phones, MayBeSubmittedAgainWhileAllAreCancelled) {
   EXPECT_EQ(restless.done, 1);
   phone.CancelAllRunningRequests(false);
   EXPECT_EQ(restless.done, 2);
+}
+
+TEST_F(Phones, LeaveRecordsOfOthersAlone) {
+  const DeletedRecord other(core.client->GetOpenRequests());
+  Counted r;
+  EXPECT_EQ(Send(r), Outcome::kSent);
+  phone.CancelWaitingRequest("none");
+  phone.CancelAllRunningRequests(false);
+  EXPECT_EQ(r.done, 1);
 }
 
 /// 100 of them, of each kind that there is.

@@ -34,9 +34,9 @@ int32_t CMarketplace::SendRequestDirect(BaseRequest* request) {
 
 void CMarketplace::CancelAppTokenRequests(int32_t contextKind) {
   const auto isMeant = [=, this](const qNet::OpenRequest& open) {
+    if (!open.IsHeldBy(this) || open.kind != kAppTokenType) return false;
     const auto* const app = dynamic_cast<const QappMarketplaceBaseRequest*>(&open.typed);
-    return open.IsHeldBy(this) && app && app->m_typedRequestId == kAppTokenType &&
-           app->m_contextKind == contextKind;
+    return app && app->m_contextKind == contextKind;
   };
   Open().End(isMeant, qNet::WithResult(kGivenUp));
 }
@@ -81,7 +81,11 @@ void CMarketplace::ForgetUser() {
 // Requests that wait.
 
 void CMarketplace::SendEach(Reason reason) {
-  Open().SendHeld(qNet::IsHeldFor({this, reason}), qNet::WithResult(kGivenUp));
+  Open().SendHeld(
+      [=, this](const qNet::OpenRequest& open) {
+        return open.IsHeldFor({this, reason}) && !LacksToken(open.typed);
+      },
+      qNet::WithResult(kGivenUp));
 }
 
 void CMarketplace::EndEach(Reason reason, int32_t result) {
@@ -100,6 +104,12 @@ void CMarketplace::SessionRefreshFailed() {
 }
 
 // The token.
+
+/// There will be one. Apps have tokens of their own.
+bool CMarketplace::LacksToken(const BaseRequest& typed) const {
+  return m_tokenRequest && &typed != m_tokenRequest.get() &&
+         !dynamic_cast<const QappMarketplaceBaseRequest*>(&typed);
+}
 
 bool CMarketplace::HasValidToken() const {
   return !m_tokenRequest && !m_token.IsEmpty() && !m_tokenBaseUrl.empty();

@@ -93,6 +93,7 @@ class CMarketplace : public IQuroMarketplaceAPI {
   qNet::OpenRequests& Open() { return m_core.client->GetOpenRequests(); }
   bool Hold(BaseRequest& request, Reason reason) { return Open().Hold(request, {this, reason}); }
   void SendEach(Reason reason);
+  bool LacksToken(const BaseRequest& typed) const;
   void EndEach(Reason reason, int32_t result);
 
   bool RequestToken();
