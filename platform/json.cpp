@@ -1,49 +1,8 @@
 #include "platform/json.h"
 
-#include <json/reader.h>
-#include <json/writer.h>
-
 #include <cstring>
-#include <exception>
-#include <memory>
 
 namespace Welm {
-namespace {
-
-/// One reader for each thread, since making one costs more than most texts.
-Json::CharReader& Reader() {
-  thread_local const std::unique_ptr<Json::CharReader> reader = [] {
-    Json::CharReaderBuilder builder;
-    builder["collectComments"] = false;
-    builder["stackLimit"] = 200;  // hosts may call from threads with a small stack
-    return std::unique_ptr<Json::CharReader>(builder.newCharReader());
-  }();
-  return *reader;
-}
-
-}  // namespace
-
-bool ParseJson(std::string_view text, Json::Value& json) {
-  try {
-    Json::Value parsed;
-    if (!Reader().parse(text.data(), text.data() + text.size(), &parsed, nullptr)) return false;
-    json = std::move(parsed);
-    return true;
-  } catch (const std::exception&) {  // jsoncpp throws on deep nesting
-    return false;
-  }
-}
-
-std::string WriteJson(const Json::Value& json) {
-  static const Json::StreamWriterBuilder builder = [] {
-    Json::StreamWriterBuilder b;
-    b["indentation"] = "";
-    b["emitUTF8"] = true;
-    return b;
-  }();
-  return Json::writeString(builder, json);
-}
-
 const Json::Value& Member(const Json::Value& json, const char* name) {
   const Json::Value* const value = json.isObject() ? json.find(name, name + strlen(name)) : nullptr;
   return value ? *value : Json::Value::nullSingleton();

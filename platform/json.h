@@ -21,6 +21,9 @@ bool ParseJson(std::string_view text, Json::Value& json);
 
 /// On one line, without a line feed at the end; bytes beyond ASCII stay as they are.
 std::string WriteJson(const Json::Value& json);
+/// Behind what `json` holds; with a point or an exponent, so that it is read as a real number
+/// again.
+void AppendNumber(std::string& json, double number);
 
 /// Null when it is absent, and when `json` is no object.
 const Json::Value& Member(const Json::Value& json, const char* name);

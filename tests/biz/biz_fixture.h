@@ -2,10 +2,9 @@
 // record holds afterwards.
 #pragma once
 
-#include <sstream>
-
 #include "areas/biz/services.h"
 #include "requests/http_call.h"
+#include "tests/support/joined.h"
 #include "tests/support/road.h"
 #include "tests/support/web_service.h"
 #include "web_service_host_app.h"
@@ -13,11 +12,7 @@
 /// Some values, separated by commas.
 template <class... Values>
 std::string Shown(const Values&... values) {
-  std::ostringstream text;
-  text << std::boolalpha;
-  const char* separator = "";
-  ((text << std::exchange(separator, ",") << values), ...);
-  return text.str();
+  return Joined(",", values...);
 }
 
 class BizCalls : public Road {

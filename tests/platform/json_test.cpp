@@ -9,10 +9,32 @@ using Welm::CStringT;
 TEST(Json, BadTextsChangeNothing) {
   Json::Value json = 7;
   const std::string deep(5000, '[');
-  for (const std::string& text : {std::string(), std::string("{\"a\":"), std::string("x"), deep}) {
+  for (const std::string& text :
+       {std::string(), std::string("{\"a\":"), std::string("x"), std::string("[1 2]"),
+        std::string("{\"a\" 1}"), std::string("[1.2.3]"), std::string("[-inf]"), std::string("\"a"),
+        std::string(R"("\)"), std::string(R"("\ud83d\u00")"), std::string("[1e999]"), deep}) {
     EXPECT_FALSE(Welm::ParseJson(text, json)) << text.substr(0, 10);
   }
   EXPECT_EQ(json, Json::Value(7));
+}
+
+/// What servers and people write, and how it is written again.
+TEST(Json, ReadsAndWritesEachKindOfValue) {
+  const std::pair<const char*, const char*> kTexts[] = {
+      {R"( { "b" : [ 1 , -2.5e3 , true ] , "a" : null } )", R"({"a":null,"b":[1,-2500.0,true]})"},
+      {"[0.75,52.5,1e-7]", "[0.75,52.5,9.9999999999999995e-08]"},
+      {"[9223372036854775807,18446744073709551615]", "[9223372036854775807,18446744073709551615]"},
+      {"[-9223372036854775808,18446744073709551616]",
+       "[-9223372036854775808,1.8446744073709552e+19]"},
+      {R"("\u00fc \u20ac \ud83d\ude00 \/ \" \\ \n\u0001")", R"("ü € 😀 / \" \\ \n\u0001")"},
+      {R"(["cut \ud83d","\ud83d\u0041","\ude00"])", R"(["cut �","�A","�"])"},
+      {"\uFEFF// by hand\n{\"a\": [1, 2,], /* more */}\n", R"({"a":[1,2]})"},
+  };
+  for (const auto& [text, again] : kTexts) {
+    Json::Value json;
+    EXPECT_TRUE(Welm::ParseJson(text, json)) << text;
+    EXPECT_EQ(Welm::WriteJson(json), again);
+  }
 }
 
 TEST(Json, TakeLeavesOthersAlone) {

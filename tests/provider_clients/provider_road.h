@@ -24,6 +24,7 @@ class ProviderRoad : public Road {
   template <class... Values>
   void Note(const char* call, const Values&... values) {
     std::ostringstream line;
+    line.imbue(std::locale::classic());
     line << call;
     ((line << ' ' << values), ...);
     notes.push_back(line.str());

@@ -18,7 +18,7 @@ CompanyProxy::CompanyProxy(bool asksForLogin) : m_port(FreePort()) {
   std::ofstream(m_own / "logins") << "ann:$1$x$r8uFV7MgnblRPqVnTyHea.\n";
   std::ofstream(m_own / "hosts") << "127.0.0.1 web.example\n";
   const std::string settings = m_own / "settings";
-  std::ofstream(settings) << "http_port 127.0.0.1:" << m_port
+  std::ofstream(settings) << "http_port 127.0.0.1:" << std::to_string(m_port)
                           << "\npid_filename none\ncache deny all\ncache_log /dev/null\n"
                              "access_log none\nnetdb_filename none\npinger_enable off\n"
                              "visible_hostname localhost\n"

@@ -43,8 +43,8 @@ void End(pid_t process, int signal) {
 /// The program doesn't start without an ordinary listener.
 MessageBroker::MessageBroker() : m_port(FreePort()) {
   std::ofstream(m_own / "settings")
-      << "user root\nallow_anonymous true\nlog_dest none\nlistener " << FreePort()
-      << " 127.0.0.1\nlistener " << m_port << "\nprotocol websockets\n";
+      << "user root\nallow_anonymous true\nlog_dest none\nlistener " << std::to_string(FreePort())
+      << " 127.0.0.1\nlistener " << std::to_string(m_port) << "\nprotocol websockets\n";
   Start();
 }
 
@@ -78,8 +78,9 @@ SecureBroker::SecureBroker(bool isStrange) : m_port(FreePort()) {
       << "events {}\nhttp {\n  access_log off; client_body_temp_path " << own
       << "/1; proxy_temp_path " << own << "/2;\n  fastcgi_temp_path " << own
       << "/3; uwsgi_temp_path " << own << "/4; scgi_temp_path " << own << "/5;\n"
-      << "  server {\n    listen 127.0.0.1:" << m_port << " ssl;\n    ssl_certificate " << identity
-      << ";\n    ssl_certificate_key " << identity << ";\n    location /mqtt {\n"
+      << "  server {\n    listen 127.0.0.1:" << std::to_string(m_port)
+      << " ssl;\n    ssl_certificate " << identity << ";\n    ssl_certificate_key " << identity
+      << ";\n    location /mqtt {\n"
       << "      proxy_pass http://" << address << ";\n      proxy_http_version 1.1;\n"
       << "      proxy_set_header Upgrade $http_upgrade;\n"
       << "      proxy_set_header Connection upgrade;\n    }\n  }\n}\n";

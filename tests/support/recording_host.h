@@ -8,12 +8,12 @@
 
 #include <gtest/gtest.h>
 
-#include <sstream>
 #include <string>
 #include <thread>
 #include <utility>
 #include <vector>
 
+#include "tests/support/joined.h"
 #include "web_service_host_app.h"
 #include "web_service_sink.h"
 
@@ -33,12 +33,7 @@ class RecordingHost : public INVWebServiceSink, public INVWebServiceHostApp {
   template <class... Arguments>
   void Note(const char* call, const Arguments&... arguments) {
     EXPECT_EQ(std::this_thread::get_id(), m_thread) << call << " came on another thread";
-    std::ostringstream line;
-    line << std::boolalpha << call << '(';
-    [[maybe_unused]] const char* separator = "";
-    ((line << std::exchange(separator, ", ") << arguments), ...);
-    line << ')';
-    m_notes.push_back(line.str());
+    m_notes.push_back(call + ("(" + Joined(", ", arguments...)) + ")");
   }
 
  private:

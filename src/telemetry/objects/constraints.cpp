@@ -1,7 +1,8 @@
 #include "telemetry/objects/constraints.h"
 
+#include <charconv>
 #include <cmath>
-#include <cstdio>
+#include <iterator>
 #include <limits>
 
 namespace QuroSnowplow {
@@ -9,16 +10,18 @@ namespace {
 
 constexpr size_t kLongestMessage = 254;
 
-template <class Value>
-std::string Format(const char* format, Value value) {
-  char text[kLongestMessage + 1];
-  std::snprintf(text, sizeof text, format, value);
-  return text;
+/// With two places behind the point, whatever the locale of the host says.
+std::string Shown(double value) {
+  char digits[320];
+  return {digits, std::to_chars(digits, std::end(digits), value, std::chars_format::fixed, 2).ptr};
+}
+std::string Shown(int value) {
+  return std::to_string(value);
 }
 
 template <class Value>
-int Fail(int result, std::string& message, const char* format, Value value) {
-  message = Format(format, value);
+int Fail(int result, std::string& message, const char* rule, Value limit) {
+  message = (rule + Shown(limit)).substr(0, kLongestMessage);
   return result;
 }
 
@@ -84,22 +87,20 @@ int PropertyNum::validate(const void* value, std::string& message) const {
   }
 
   if (m_maximum && number > *m_maximum)
-    return Fail(AboveMaximum, message, "should not greater than %.2lf", *m_maximum);
+    return Fail(AboveMaximum, message, "should not greater than ", *m_maximum);
   if (m_minimum && number < *m_minimum)
-    return Fail(BelowMinimum, message, "should not litter than %.2lf", *m_minimum);
+    return Fail(BelowMinimum, message, "should not litter than ", *m_minimum);
   if (m_multipleOf && *m_multipleOf > 0 && !IsMultiple(given, *m_multipleOf))
-    return Fail(NotMultiple, message, "should be multipled of %d", *m_multipleOf);
+    return Fail(NotMultiple, message, "should be multipled of ", *m_multipleOf);
   if (m_exclusiveMaximum && number >= *m_exclusiveMaximum)
-    return Fail(NotBelowMaximum, message, "should not greater than or equal %.2lf",
-                *m_exclusiveMaximum);
+    return Fail(NotBelowMaximum, message, "should not greater than or equal ", *m_exclusiveMaximum);
   if (m_exclusiveMinimum && number <= *m_exclusiveMinimum)
-    return Fail(NotAboveMinimum, message, "should not litter than or equal %.2lf",
-                *m_exclusiveMinimum);
+    return Fail(NotAboveMinimum, message, "should not litter than or equal ", *m_exclusiveMinimum);
   // The set would find NaN, which it can't order, beside any other number.
   if (m_enum.empty() || (!std::isnan(number) && m_enum.contains(number))) return Passed;
 
   message = "should be one of";
-  for (double allowed : m_enum) message += Format(" %.2lf", allowed);
+  for (double allowed : m_enum) message += " " + Shown(allowed);
   return NotInEnum;
 }
 
@@ -108,9 +109,9 @@ int PropertyString::validate(const void* value, std::string& message) const {
   const auto length = static_cast<long long>(text.size());
 
   if (m_maxLength && length > *m_maxLength)
-    return Fail(TooLong, message, "length should not greater than %d", *m_maxLength);
+    return Fail(TooLong, message, "length should not greater than ", *m_maxLength);
   if (m_minLength && length < *m_minLength)
-    return Fail(TooShort, message, "length should not litter than %d", *m_minLength);
+    return Fail(TooShort, message, "length should not litter than ", *m_minLength);
   if (m_enum.empty() || m_enum.contains(text)) return Passed;
 
   message = "should be one of";
@@ -124,9 +125,9 @@ int PropertyArray<Element>::validate(const void* value, std::string& message) co
   const auto count = static_cast<long long>(elements.size());
 
   if (m_maxItems && count > *m_maxItems)
-    return Fail(TooManyItems, message, "count should not greater than %d", *m_maxItems);
+    return Fail(TooManyItems, message, "count should not greater than ", *m_maxItems);
   if (m_minItems && count < *m_minItems)
-    return Fail(TooFewItems, message, "count should not little than %d", *m_minItems);
+    return Fail(TooFewItems, message, "count should not little than ", *m_minItems);
   if (!m_uniqueItems) return Passed;
 
   const std::set<Element> distinct(elements.begin(), elements.end());

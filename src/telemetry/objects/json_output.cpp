@@ -6,6 +6,8 @@
 #include <charconv>
 #include <string_view>
 
+#include "platform/json.h"
+
 namespace QuroSnowplow {
 namespace {
 
@@ -43,7 +45,7 @@ void TextOutput::Integer(long long value) {
 
 void TextOutput::Real(double value) {
   Separate();
-  m_target += Json::valueToString(value);
+  Welm::AppendNumber(m_target, value);
 }
 
 void TextOutput::BeginList() {
