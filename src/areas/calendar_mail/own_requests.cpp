@@ -15,10 +15,6 @@ using Text = Welm::CStringT;
 
 constexpr char kJsonType[] = "application/json";
 
-const Welm::CSensitiveStringT& SessionId(HubCore& core) {
-  return core.session.GetMemo(kWebSessionMemo).m_value;
-}
-
 // Watching calendars. Without a valid session nothing is sent.
 
 RequestPtr Watch(HubCore& core, const CalendarStartStopWatchRequest& r, const char* path) {
@@ -128,7 +124,7 @@ RequestPtr Translate(HubCore& core, const MailTranslationRequest& r, const char*
   Draft draft = Post(core.context, core.context.GetMailServerURL(), path);
   draft.Query("app", "mail")
       .TrackingHeader()
-      .Bearer(SessionId(core).Reveal())
+      .Bearer(core.session.GetMemo(kWebSessionMemo).m_value.Reveal())
       .Header("Content-Type", "application/json; charset=UTF-8")
       .Header("X-Quro-App", "mail")
       .HeaderLine(r.m_session.empty() ? "X-Quro-Session;" : "X-Quro-Session: " + r.m_session)

@@ -48,13 +48,6 @@ RequestPtr CreateGenericRequest(CNVWebServiceContext& context, MailGenericReques
   return request;
 }
 
-/// What the transfer says counts more than the status.
-void ReadFailure(MailGenericRequest& r, const Reply& reply) {
-  if (r.m_replyStatus / 100 == 4) r.m_errorKind = r.kClientError;
-  if (r.m_replyStatus == 401) r.m_errorKind = r.kUnauthorized;
-  if (const int32_t error = TransferErrorOf(reply)) r.m_errorKind = error;
-}
-
 /// The record may hold the outcome of an earlier request.
 void ReadGenericReply(MailGenericRequest& r, Reply& reply) {
   r.m_success = false;
@@ -70,8 +63,10 @@ void ReadGenericReply(MailGenericRequest& r, Reply& reply) {
   r.m_success = HasArrived(reply) && r.m_params->m_successStatuses.contains(r.m_replyStatus);
   if (r.m_success) {
     r.m_responseHeaders = reply.Request().GetResponseHeaderLines();
-  } else {
-    ReadFailure(r, reply);
+  } else if (const int32_t error = TransferErrorOf(reply)) {
+    r.m_errorKind = error;
+  } else if (r.m_replyStatus / 100 == 4) {
+    r.m_errorKind = r.m_replyStatus == 401 ? r.kUnauthorized : r.kClientError;
   }
 }
 

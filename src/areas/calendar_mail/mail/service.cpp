@@ -112,7 +112,8 @@ bool QuroMailWebService::AddLogin(CHttpRequest& request, const Kind& kind,
 void QuroMailWebService::ReadReply(BaseRequest& typed, Reply& reply) {
   auto& r = static_cast<MailAPIBaseRequest&>(typed);
   ReadMailReply(r, reply);
-  if (m_kinds.at(r.m_typedRequestId).row->traits & kFile) r.m_responseBody = reply.Body();
+  const bool isFile = dynamic_cast<const MailGraphDownloadRequest*>(&typed);
+  if (isFile) r.m_responseBody = reply.Body();  // each byte counts
 }
 
 void FollowWishes(CHttpRequest& request, const MailAPIBaseRequest& r) {
@@ -132,16 +133,11 @@ void WatchTransfer(CHttpRequest& request, IQPAdvDownloadingProgress* stream) {
 }
 
 int32_t TransferErrorOf(const Reply& reply) {
-  switch (reply.Request().GetCurlCode()) {
-    case CURLE_OPERATION_TIMEDOUT:
-      return MailGenericRequest::kTimedOut;
-    case CURLE_RECV_ERROR:
-      return MailGenericRequest::kReceiveFailed;
-    case CURLE_PEER_FAILED_VERIFICATION:
-      return MailGenericRequest::kTlsFailed;
-    default:
-      return 0;
-  }
+  const int32_t code = reply.Request().GetCurlCode();
+  return code == CURLE_OPERATION_TIMEDOUT         ? MailGenericRequest::kTimedOut
+         : code == CURLE_RECV_ERROR               ? MailGenericRequest::kReceiveFailed
+         : code == CURLE_PEER_FAILED_VERIFICATION ? MailGenericRequest::kTlsFailed
+                                                  : 0;
 }
 
 void ReadMailReply(MailAPIBaseRequest& r, Reply& reply) {
@@ -151,8 +147,7 @@ void ReadMailReply(MailAPIBaseRequest& r, Reply& reply) {
   r.m_curlCode = request.GetCurlCode();
   r.m_responseBody = TrimmedBody(reply);
   r.m_success = HasArrived(reply) && r.IsSuccessStatus(r.m_replyStatus);
-  r.m_responseHeaders.clear();
-  if (r.m_success) r.m_responseHeaders = request.GetResponseHeaderLines();
+  r.m_responseHeaders = r.m_success ? request.GetResponseHeaderLines() : std::vector<Text>();
 
   const bool isRefused = !r.m_success && r.m_replyStatus / 100 == 4;
   r.m_unauthorized = isRefused && r.m_replyStatus == 401;

@@ -73,7 +73,6 @@ class CQuroExchangeWebService : public IQuroExchangeWebService, public HubServic
                    ReplyReader read, Markup header = {});
   bool Learn(const ExchangeVersion& server);
   void AskForTimeZone();
-  bool DeleteItem(const Markup& item, const char* occurrences, Text& id, const Whose& whose);
 
   // Contacts.
   struct ContactPage;

@@ -87,13 +87,9 @@ bool CQuroExchangeWebService::EWS_ListContactFolders(Text& id) {
     int32_t code = CodeOfContacts(reply);
     if (!code) {
       const SoapReply soap(TrimmedBody(reply));
-      const XmlElement* const list =
-          Find(soap.Answers("FindFolder"), "m:FindFolderResponseMessage/m:RootFolder/t:Folders");
-      if (list) {
-        folders = ReadFolders(list);
-      } else {
-        code = Unreadable(reply);
-      }
+      const XmlElement* const list = Find(soap.Answer("FindFolder"), "m:RootFolder/t:Folders");
+      folders = ReadFolders(list);
+      if (!list) code = Unreadable(reply);
     }
     if (m_contactsSink) {
       m_contactsSink->OnListContactFolders(reply.Request().GetRequestID(), code, folders);
@@ -172,7 +168,7 @@ void CQuroExchangeWebService::OnContactIds(const ContactPage& page, const Reply&
   constexpr size_t kAlmostFull = 999;
   constexpr int kMostTries = 5;
   const SoapReply soap(TrimmedBody(reply));
-  const XmlElement* const answer = Find(soap.Answers("FindItem"), "m:FindItemResponseMessage");
+  const XmlElement* const answer = soap.Answer("FindItem");
   const XmlElement* const folder = Find(answer, "m:RootFolder");
   const bool isOfAnother = page.account != m_accountNumber;
   int32_t code = isOfAnother ? kTransferFailed : CodeOfContacts(reply);
@@ -305,9 +301,7 @@ void CQuroExchangeWebService::TellContact(const Reply& reply, const char* operat
   int32_t code = CodeOfContacts(reply);
   if (!code) {
     const SoapReply soap(TrimmedBody(reply));
-    const XmlElement* const item =
-        Find(soap.Answers(operation),
-             "m:" + Text(operation) + "ResponseMessage/m:Items/t:Contact/t:ItemId");
+    const XmlElement* const item = Find(soap.Answer(operation), "m:Items/t:Contact/t:ItemId");
     contact.m_id = AttributeOf(item, "Id");
     contact.m_changeKey = AttributeOf(item, "ChangeKey");
     if (item) {

@@ -116,7 +116,7 @@ bool CQuroExchangeWebService::EWS_GetItem(const Text& itemId, const Text& change
     int32_t code = CodeOfCalendar(reply);
     if (!code) {
       const SoapReply soap(NeutralizeLinkBrackets(Text(reply.Body())));
-      const XmlElement* const answer = Find(soap.Answers("GetItem"), "m:GetItemResponseMessage");
+      const XmlElement* const answer = soap.Answer("GetItem");
       const XmlElement* const item = Find(answer, "m:Items/t:CalendarItem");
       if (TextOf(Find(answer, "m:ResponseCode")) == "ErrorItemNotFound") {
         code = kNoSuchItem;

@@ -53,7 +53,7 @@ int32_t ReadFoundItems(const SoapReply& soap, std::vector<CalendarEventItem>& ev
       {"a:ErrorNonExistentMailbox", 5034},
       {"a:ErrorImpersonateUserDenied", 5033},
   };
-  const XmlElement* const answer = Find(soap.Answers("FindItem"), "m:FindItemResponseMessage");
+  const XmlElement* const answer = soap.Answer("FindItem");
   const Text result = TextOf(answer ? Find(answer, "m:ResponseCode")  //
                                     : Find(soap.Fault(), "faultcode"));
   for (const KnownError& error : kErrors) {
@@ -113,9 +113,8 @@ void CQuroExchangeWebService::AskForTimeZone() {
     m_timeZone.request.clear();
     if (reply.HasFailed()) return;
     const SoapReply soap(reply.Body());
-    const bool isKnown = Find(soap.Answers("GetServerTimeZones"),
-                              "m:GetServerTimeZonesResponseMessage/m:TimeZoneDefinitions/"
-                              "t:TimeZoneDefinition");
+    const bool isKnown =
+        Find(soap.Answer("GetServerTimeZones"), "m:TimeZoneDefinitions/t:TimeZoneDefinition");
     if (!isKnown) m_timeZone.id.clear();
     m_timeZone.isSettled = true;
   };
@@ -137,8 +136,7 @@ bool CQuroExchangeWebService::EWS_GetFolderProperties(const Text& ownerEmail, co
     bool hasFullRights = false;
     if (!code) {
       const SoapReply soap(reply.Body());
-      const XmlElement* const answer =
-          Find(soap.Answers("GetFolder"), "m:GetFolderResponseMessage");
+      const XmlElement* const answer = soap.Answer("GetFolder");
       const XmlElement* const rights = Find(answer, "m:Folders/t:CalendarFolder/t:EffectiveRights");
       code = Find(answer, "m:ResponseCode") && rights ? 0 : kUnusable;
       hasFullRights = !code;
@@ -220,8 +218,7 @@ ExchangeItemChange ReadChange(const XmlElement* answer) {
 
 ExchangeItemChange ReadOnlyChange(const Reply& reply, const char* operation) {
   if (const int32_t code = CodeOfCalendar(reply)) return {code};
-  const SoapReply soap(reply.Body());
-  return ReadChange(Find(soap.Answers(operation), "m:" + Text(operation) + "ResponseMessage"));
+  return ReadChange(SoapReply(reply.Body()).Answer(operation));
 }
 
 }  // namespace
@@ -328,17 +325,9 @@ bool CQuroExchangeWebService::EWS_UpdateItems(const Events& items, const Text& m
 
 // Deletions and refusals.
 
-bool CQuroExchangeWebService::DeleteItem(const Markup& item, const char* occurrences, Text& id,
-                                         const Whose& whose) {
-  return SendMessage(187, whose, EwsDeleteItem(item, occurrences), id, [this](Reply& reply) {
-    const int32_t code = ReadOnlyChange(reply, "DeleteItem").m_result;
-    if (m_sink) m_sink->OnDeleteItem(reply.Request().GetRequestID(), code);
-  });
-}
-
 bool CQuroExchangeWebService::EWS_DeleteItem(const Text& itemId, const Text& changeKey, Text& id,
                                              const Text& mailbox, const Text& email) {
-  return DeleteItem(EwsItemId(itemId, changeKey), "SpecifiedOccurrenceOnly", id, {mailbox, email});
+  return EWS_DeleteRecurringItem(itemId, changeKey, id, mailbox, email, false);
 }
 
 /// Named by its master, a series would go with all of its meetings: the last word only limits
@@ -346,9 +335,12 @@ bool CQuroExchangeWebService::EWS_DeleteItem(const Text& itemId, const Text& cha
 bool CQuroExchangeWebService::EWS_DeleteRecurringItem(const Text& itemId, const Text& changeKey,
                                                       Text& id, const Text& mailbox,
                                                       const Text& email, bool wholeSeries) {
-  return DeleteItem(EwsItemId(itemId, changeKey),
-                    wholeSeries ? "AllOccurrences" : "SpecifiedOccurrenceOnly", id,
-                    {mailbox, email});
+  const Markup deletion = EwsDeleteItem(EwsItemId(itemId, changeKey),
+                                        wholeSeries ? "AllOccurrences" : "SpecifiedOccurrenceOnly");
+  return SendMessage(187, {mailbox, email}, deletion, id, [this](Reply& reply) {
+    const int32_t code = ReadOnlyChange(reply, "DeleteItem").m_result;
+    if (m_sink) m_sink->OnDeleteItem(reply.Request().GetRequestID(), code);
+  });
 }
 
 /// Some hosts have escaped the HTML of their message already, others have not.

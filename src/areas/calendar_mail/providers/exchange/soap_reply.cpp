@@ -55,6 +55,10 @@ const XmlElement* SoapReply::Answers(const char* operation) const {
   return Find(Part("Body"), Text("m:") + operation + "Response/m:ResponseMessages");
 }
 
+const XmlElement* SoapReply::Answer(const char* operation) const {
+  return Find(Answers(operation), Text("m:") + operation + "ResponseMessage");
+}
+
 const XmlElement* SoapReply::Fault() const {
   const XmlElement* const fault = Find(Part("Body"), "s:Fault");
   return fault ? fault : Find(Part("Body"), "soap11:Fault");

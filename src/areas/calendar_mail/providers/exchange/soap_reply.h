@@ -29,6 +29,8 @@ class SoapReply {
 
   /// Below it stands an answer for each item that was asked for.
   const XmlElement* Answers(const char* operation) const;
+  /// The first of them.
+  const XmlElement* Answer(const char* operation) const;
   const XmlElement* Fault() const;
   /// 0.0 when the reply doesn't tell.
   ExchangeVersion ServerVersion() const;

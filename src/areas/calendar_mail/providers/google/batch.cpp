@@ -5,7 +5,6 @@
 #include "core/constants.h"
 #include "httprequest/header_lines.h"
 #include "platform/json.h"
-#include "platform/numbers.h"
 
 using namespace NV_webservice::httprequest;
 using Text = Welm::CStringT;
@@ -40,16 +39,6 @@ Text PartAnswered(std::string_view contentId) {
   return contentId.substr(0, contentId.find('-'));
 }
 
-/// Of "HTTP/1.1 200 OK". -1 for a line without one; 0 for success.
-int32_t StatusIn(std::string_view line) {
-  int32_t status = -1;
-  const size_t blank = line.find(' ');
-  if (blank == line.npos) return status;
-  line = line.substr(blank + 1);
-  Welm::StringToInt(Trimmed(line.substr(0, line.find(' '))), status);
-  return status == 200 || status == 204 ? 0 : status;
-}
-
 GoogleBatchResult ReadPart(std::string_view part) {
   GoogleBatchResult result;
   const bool hasHeaders = !part.starts_with("\r\n");
@@ -59,7 +48,8 @@ GoogleBatchResult ReadPart(std::string_view part) {
     part.remove_prefix(2);
   }
   const std::string_view head = TakeHead(part);
-  result.m_status = StatusIn(head.substr(0, head.find("\r\n")));
+  const int32_t status = StatusOf(head.substr(0, head.find("\r\n")));
+  if (status) result.m_status = status == 200 || status == 204 ? 0 : status;
   Json::Value json;
   if (Welm::ParseJson(part, json)) ReadGoogleEvent(json, result.m_event);
   return result;

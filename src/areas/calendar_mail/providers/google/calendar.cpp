@@ -28,17 +28,15 @@ Draft& ToEvent(Draft& draft, const Text& calendarId, const Text& eventId) {
 
 namespace {
 
-int32_t ReadEvents(Reply& reply, std::vector<GoogleCalendarEvent>& events, Text& syncToken) {
-  const Json::Value* const json = reply.Json();
-  if (!json || !Welm::Member(*json, "items").isArray()) return UnreadableFromGoogle(reply);
-  for (const Json::Value& element : (*json)["items"]) {
+bool ReadEvents(const Json::Value& json, std::vector<GoogleCalendarEvent>& events) {
+  const Json::Value& items = Welm::Member(json, "items");
+  for (const Json::Value& element : items) {
     GoogleCalendarEvent event;
     if (!ReadGoogleEvent(element, event)) continue;
-    Take(*json, {{"accessRole", event.m_accessRole}});
+    Take(json, {{"accessRole", event.m_accessRole}});
     events.push_back(std::move(event));
   }
-  Take(*json, {{"nextSyncToken", syncToken}});
-  return 0;
+  return items.isArray();
 }
 
 int32_t CodeOfRefusal(Reply& reply) {
@@ -72,12 +70,12 @@ bool CQuroGoogleWebAPI::SendForPage(Draft& draft, const std::shared_ptr<EventLis
     const CHttpRequest& request = reply.Request();
     if (list->url.empty()) list->url = request.GetURL();
     Text syncToken, nextPage;
-    int32_t code = CodeOfGoogle(reply);
-    if (!code) {
-      code =
-          reply.Status() == 403 ? CodeOfRefusal(reply) : ReadEvents(reply, list->events, syncToken);
-    }
-    if (!code) Take(*reply.Json(), {{"nextPageToken", nextPage}});
+    int32_t code = ReadFromGoogle(reply, [&](const Json::Value& json) {
+      if (!ReadEvents(json, list->events)) return false;
+      Take(json, {{"nextSyncToken", syncToken}, {"nextPageToken", nextPage}});
+      return true;
+    });
+    if (!reply.HasFailed() && reply.Status() == 403) code = CodeOfRefusal(reply);
     if (!nextPage.empty()) {
       Draft next = AskAs(request.GetRequestInfo().bearer, kGet, kCalendars, 120);
       next.Link(list->url)
@@ -141,17 +139,14 @@ bool CQuroGoogleWebAPI::GetMyCalendarList(const Secret& token, const Text& pageT
   return Send(draft, id, [this](Reply& reply) {
     std::vector<GoogleCalendarListEntry> calendars;
     Text nextPage;
-    int32_t code = CodeOfGoogle(reply);
-    const Json::Value* const json = code ? nullptr : reply.Json();
-    if (json && Welm::Member(*json, "items").isArray()) {
-      for (const Json::Value& element : (*json)["items"]) {
+    const int32_t code = ReadFromGoogle(reply, [&](const Json::Value& json) {
+      for (const Json::Value& element : Welm::Member(json, "items")) {
         GoogleCalendarListEntry calendar;
         if (ReadCalendar(element, calendar)) calendars.push_back(std::move(calendar));
       }
-      Take(*json, {{"nextPageToken", nextPage}});
-    } else if (!code) {
-      code = UnreadableFromGoogle(reply);
-    }
+      Take(json, {{"nextPageToken", nextPage}});
+      return Welm::Member(json, "items").isArray();
+    });
     if (m_sink) {
       m_sink->OnGetMyCalendarList(reply.Request().GetRequestID(), code, calendars, nextPage);
     }
@@ -163,10 +158,8 @@ bool CQuroGoogleWebAPI::GetMyCalendar(const Secret& token, const Text& calendarI
   draft.Segment(Escaped(calendarId));
   return Send(draft, id, [this](Reply& reply) {
     GoogleCalendarListEntry calendar;
-    int32_t code = CodeOfGoogle(reply);
-    if (!code && !(reply.Json() && ReadCalendar(*reply.Json(), calendar))) {
-      code = UnreadableFromGoogle(reply);
-    }
+    const int32_t code = ReadFromGoogle(
+        reply, [&](const Json::Value& json) { return ReadCalendar(json, calendar); });
     if (m_sink) m_sink->OnGetMyCalendar(reply.Request().GetRequestID(), code, calendar);
   });
 }
@@ -174,13 +167,12 @@ bool CQuroGoogleWebAPI::GetMyCalendar(const Secret& token, const Text& calendarI
 namespace {
 
 /// Of all calendars, up to the first one that can't be read.
-int32_t ReadBusyPeriods(Reply& reply, std::vector<GoogleBusyPeriod>& periods) {
-  const Json::Value* const json = reply.Json();
-  if (!json || Welm::Member(*json, "calendars").isNull()) return UnreadableFromGoogle(reply);
-  for (const Json::Value& calendar : (*json)["calendars"]) {
+bool ReadBusyPeriods(const Json::Value& json, std::vector<GoogleBusyPeriod>& periods) {
+  const Json::Value& calendars = Welm::Member(json, "calendars");
+  for (const Json::Value& calendar : calendars) {
     if (calendar.isNull()) continue;
     const Json::Value& busy = Welm::Member(calendar, "busy");
-    if (!busy.isArray()) return UnreadableFromGoogle(reply);
+    if (!busy.isArray()) return false;
     for (const Json::Value& element : busy) {
       if (Welm::Member(element, "start").isNull() || Welm::Member(element, "end").isNull())
         continue;
@@ -188,7 +180,7 @@ int32_t ReadBusyPeriods(Reply& reply, std::vector<GoogleBusyPeriod>& periods) {
       Take(element, {{"start", period.m_start}, {"end", period.m_end}});
     }
   }
-  return 0;
+  return !calendars.isNull();
 }
 
 }  // namespace
@@ -204,8 +196,8 @@ bool CQuroGoogleWebAPI::GetFreeBusyStatus(const Secret& token, const Text& calen
   draft.Needs(calendarId).Header("Accept", "application/json").Json(json);
   return Send(draft, id, [this](Reply& reply) {
     std::vector<GoogleBusyPeriod> periods;
-    int32_t code = CodeOfGoogle(reply);
-    if (!code) code = ReadBusyPeriods(reply, periods);
+    const int32_t code = ReadFromGoogle(
+        reply, [&](const Json::Value& json) { return ReadBusyPeriods(json, periods); });
     if (m_sink) m_sink->OnGetFreeBusyStatus(reply.Request().GetRequestID(), code, periods);
   });
 }
@@ -215,9 +207,8 @@ bool CQuroGoogleWebAPI::GetFreeBusyStatus(const Secret& token, const Text& calen
 namespace {
 
 int32_t ReadEvent(Reply& reply, GoogleCalendarEvent& event) {
-  if (const int32_t code = CodeOfGoogle(reply)) return code;
-  const bool isRead = reply.Json() && ReadGoogleEvent(*reply.Json(), event);
-  return isRead ? 0 : UnreadableFromGoogle(reply);
+  return ReadFromGoogle(reply,
+                        [&](const Json::Value& json) { return ReadGoogleEvent(json, event); });
 }
 
 Json::Value Moment(Welm::Time time) {

@@ -76,3 +76,8 @@ int32_t CodeOfGoogle(const Reply& reply) {
   if (hasText) return 0;
   return row.isSilenceFailure && !reply.Status() ? kTransferFailed : UnreadableFromGoogle(reply);
 }
+
+int32_t ReadFromGoogle(Reply& reply, const std::function<bool(const Json::Value& json)>& read) {
+  if (const int32_t code = CodeOfGoogle(reply)) return code;
+  return reply.Json() && read(*reply.Json()) ? 0 : UnreadableFromGoogle(reply);
+}

@@ -80,3 +80,5 @@ int32_t CodeOfGoogle(const Reply& reply);
 inline int32_t UnreadableFromGoogle(const Reply& reply) {
   return int32_t(reply.Request().GetErrorCode());
 }
+/// 0: `read` has found what was asked for.
+int32_t ReadFromGoogle(Reply& reply, const std::function<bool(const Json::Value& json)>& read);

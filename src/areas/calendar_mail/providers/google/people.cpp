@@ -32,6 +32,13 @@ Text NameOfPhoneType(int32_t type) {
   return kind == std::end(kPhoneKinds) ? "" : kind->name;
 }
 
+Json::Value PhoneOf(const Text& type, const Text& number) {
+  Json::Value phone;
+  phone["type"] = type;
+  phone["value"] = number;
+  return phone;
+}
+
 void AddPhone(const Json::Value& json, ThirdPartyContact& contact) {
   Text number, name = "Unknown";
   Take(json, {{"value", number}, {"type", name}});
@@ -72,18 +79,16 @@ bool ReadGooglePerson(const Json::Value& json, ThirdPartyContact& contact) {
          !contact.m_phones.empty() || !contact.m_otherPhones.empty();
 }
 
-/// 0: there is a text to read.
-int32_t CodeOfPeople(const Reply& reply) {
+int32_t ReadPeople(Reply& reply, const std::function<bool(const Json::Value& json)>& read) {
   constexpr int32_t kGood = 200, kCreated = 201;
-  const int32_t code = CodeOfGoogle(reply);
   const bool isGood = reply.Status() == kGood || reply.Status() == kCreated;
-  return code || isGood ? code : UnreadableFromGoogle(reply);
-}
-
-int32_t Unreadable(const Reply& reply) {
-  Welm::Log(Welm::LogLevel::Error, "3REVA - [CQuroGoogleWebAPI] can't read contacts, reqid: ",
-            reply.Request().GetRequestID(), ", size: ", reply.Body().size());
-  return UnreadableFromGoogle(reply);
+  const int32_t code =
+      ReadFromGoogle(reply, [&](const Json::Value& json) { return isGood && read(json); });
+  if (code) {
+    Welm::Log(Welm::LogLevel::Error, "3REVA - [CQuroGoogleWebAPI] can't read contacts, reqid: ",
+              reply.Request().GetRequestID(), ", size: ", reply.Body().size());
+  }
+  return code;
 }
 
 }  // namespace
@@ -110,20 +115,15 @@ bool CQuroGoogleWebAPI::ListFolders(const Secret& token, Text& id) {
   draft.Path(g_GoogleMyContactsGroup).Query("groupFields", Escaped("memberCount,name"));
   return SendForContacts(draft, id, [this](Reply& reply) {
     std::vector<ThirdPartyContactFolder> folders;
-    int32_t code = CodeOfPeople(reply);
-    if (!code) {
+    const int32_t code = ReadPeople(reply, [&](const Json::Value& json) {
       ThirdPartyContactFolder folder{.m_source = kGoogleContacts, .m_memberCount = -1};
-      if (const Json::Value* json = reply.Json()) {
-        Take(*json, {{"resourceName", folder.m_id},
-                     {"formattedName", folder.m_displayName},
-                     {"memberCount", folder.m_memberCount}});
-      }
-      if (folder.m_id == g_GoogleMyContactsGroup && folder.m_memberCount >= 0) {
-        folders.push_back(folder);
-      } else {
-        code = Unreadable(reply);
-      }
-    }
+      Take(json, {{"resourceName", folder.m_id},
+                  {"formattedName", folder.m_displayName},
+                  {"memberCount", folder.m_memberCount}});
+      const bool isRead = folder.m_id == g_GoogleMyContactsGroup && folder.m_memberCount >= 0;
+      if (isRead) folders.push_back(folder);
+      return isRead;
+    });
     if (m_contactsSink) {
       m_contactsSink->OnListContactFolders(reply.Request().GetRequestID(), code, folders);
     }
@@ -141,17 +141,15 @@ bool CQuroGoogleWebAPI::RetrieveAllContacts(const Secret& token, const Text& pag
   return SendForContacts(draft, id, [this](Reply& reply) {
     ThirdPartyContactList list{.m_source = kGoogleContacts};
     Text nextPage;
-    int32_t code = CodeOfPeople(reply);
-    const Json::Value* const json = code ? nullptr : reply.Json();
-    if (json) Take(*json, {{"nextPageToken", nextPage}});
-    if (json && json->isObject() && !json->isMember("error")) {
-      for (const Json::Value& person : Welm::Member(*json, "connections")) {
+    const int32_t code = ReadPeople(reply, [&](const Json::Value& json) {
+      Take(json, {{"nextPageToken", nextPage}});
+      if (!json.isObject() || json.isMember("error")) return false;
+      for (const Json::Value& person : Welm::Member(json, "connections")) {
         ThirdPartyContact contact;
         if (ReadGooglePerson(person, contact)) list.m_contacts.push_back(std::move(contact));
       }
-    } else if (!code) {
-      code = Unreadable(reply);
-    }
+      return true;
+    });
     if (m_contactsSink) m_contactsSink->OnNextPageToken(g_GoogleMyContactsGroup, nextPage);
     if (!m_contactsSink) return;  // the host may have left just now
     m_contactsSink->OnRetrieveAllContacts(reply.Request().GetRequestID(), code, list, {});
@@ -163,14 +161,9 @@ bool CQuroGoogleWebAPI::RetrieveAllContacts(const Secret& token, const Text& pag
 void CQuroGoogleWebAPI::TellContact(Reply& reply) {
   ThirdPartyContactList list{.m_source = kGoogleContacts};
   ThirdPartyContact contact;
-  int32_t code = CodeOfPeople(reply);
-  if (!code) {
-    if (reply.Json() && ReadGooglePerson(*reply.Json(), contact)) {
-      list.m_contacts.push_back(std::move(contact));
-    } else {
-      code = Unreadable(reply);
-    }
-  }
+  const int32_t code =
+      ReadPeople(reply, [&](const Json::Value& json) { return ReadGooglePerson(json, contact); });
+  if (!code) list.m_contacts.push_back(std::move(contact));
   if (m_contactsSink) {
     m_contactsSink->OnContactChanged(reply.Request().GetRequestID(), code, list);
   }
@@ -187,8 +180,7 @@ bool CQuroGoogleWebAPI::CreateContact(const Secret& token, const ThirdPartyConta
       g_GoogleMyContactsGroup;
   json["names"][0]["familyName"] = contact.m_lastName;
   json["names"][0]["givenName"] = contact.m_firstName;
-  json["phoneNumbers"][0]["type"] = phoneType;
-  json["phoneNumbers"][0]["value"] = number;
+  json["phoneNumbers"][0] = PhoneOf(phoneType, number);
   Draft draft = AskPeople(token, kPost, 129);
   draft.Path("people:createContact")
       .Query("personFields", Escaped(kPersonFields))
@@ -212,15 +204,11 @@ bool CQuroGoogleWebAPI::UpdateContact(const Secret& token, const ThirdPartyConta
   Json::Value person;
   person["etag"] = contact.m_changeKey;
   person["resourceName"] = contact.m_id;
-  const auto add = [&phones = person["phoneNumbers"]](const Text& type, const Text& number) {
-    Json::Value phone;
-    phone["type"] = type;
-    phone["value"] = number;
-    phones.append(std::move(phone));
-  };
-  person["phoneNumbers"] = Json::arrayValue;
-  for (const auto& [type, number] : contact.m_phones) add(NameOfPhoneType(type), number);
-  for (const auto& [name, number] : contact.m_otherPhones) add(name, number);
+  Json::Value& phones = person["phoneNumbers"] = Json::arrayValue;
+  for (const auto& [type, number] : contact.m_phones) {
+    phones.append(PhoneOf(NameOfPhoneType(type), number));
+  }
+  for (const auto& [name, number] : contact.m_otherPhones) phones.append(PhoneOf(name, number));
   return SendUpdate({token, contact, {}}, person, id);
 }
 
@@ -248,9 +236,7 @@ bool CQuroGoogleWebAPI::Repeat(const Update& update) {
   const ThirdPartyContact& contact = update.contact;
   if (contact.m_changeKey.empty() || contact.m_phones.empty()) return false;
   const auto& [type, number] = *contact.m_phones.begin();
-  Json::Value phone;
-  phone["type"] = NameOfPhoneType(type);
-  phone["value"] = number;
+  const Json::Value phone = PhoneOf(NameOfPhoneType(type), number);
   if (phone["type"] == "" || number.empty()) return false;
 
   Draft draft = AskPeople(update.token, kGet, kFetchPerson);
@@ -260,17 +246,15 @@ bool CQuroGoogleWebAPI::Repeat(const Update& update) {
       .Id(update.id);
   Text id;
   return SendForContacts(draft, id, [this, update, phone](Reply& reply) {
-    int32_t code = CodeOfPeople(reply);
-    const Json::Value* const json = code ? nullptr : reply.Json();
-    const bool isPerson = json && json->isObject() &&
-                          (Welm::Member(*json, "phoneNumbers").isNull() ||
-                           Welm::Member(*json, "phoneNumbers").isArray());
-    Json::Value person = isPerson ? *json : Json::Value();
-    person["phoneNumbers"].append(phone);
-    Text id;
-    if (isPerson && SendUpdate(update, person, id)) return;
-    if (!code) code = Unreadable(reply);
-    if (m_contactsSink) {
+    const int32_t code = ReadPeople(reply, [&](const Json::Value& json) {
+      const Json::Value& phones = Welm::Member(json, "phoneNumbers");
+      if (!json.isObject() || !(phones.isNull() || phones.isArray())) return false;
+      Json::Value person = json;
+      person["phoneNumbers"].append(phone);
+      Text id;
+      return SendUpdate(update, person, id);
+    });
+    if (code && m_contactsSink) {
       m_contactsSink->OnContactChanged(update.id, code, {.m_source = kGoogleContacts});
     }
   });

@@ -178,12 +178,14 @@ bool CQuroGraphWebService::Graph_GetContact(const Text& path, const Text& action
   const bool isAwaited = action == "create" || action == "update";
   Text id;
   return Send(175, draft.Finish(), id, [this, isAwaited](const Call& call) {
-    ThirdPartyContactList list{.m_source = kGraphContacts};
-    const int32_t code = call.m_result ? call.m_result : ReadOne(call.m_responseBody, list);
-    if (isAwaited && m_contactsSink) {
-      m_contactsSink->OnContactsChanged(call.m_requestId, code, list);
-    }
+    if (isAwaited) TellContact(call);
   });
+}
+
+void CQuroGraphWebService::TellContact(const Call& call) {
+  ThirdPartyContactList list{.m_source = kGraphContacts};
+  const int32_t code = call.m_result ? call.m_result : ReadOne(call.m_responseBody, list);
+  if (m_contactsSink) m_contactsSink->OnContactsChanged(call.m_requestId, code, list);
 }
 
 // Writing.
@@ -208,11 +210,7 @@ bool AddPhones(const ThirdPartyContact& contact, bool all, Json::Value& json) {
 }  // namespace
 
 bool CQuroGraphWebService::SendContact(int32_t typedId, Draft& draft, Text& id) {
-  return Send(typedId, draft.Finish(), id, [this](const Call& call) {
-    ThirdPartyContactList list{.m_source = kGraphContacts};
-    const int32_t code = call.m_result ? call.m_result : ReadOne(call.m_responseBody, list);
-    if (m_contactsSink) m_contactsSink->OnContactsChanged(call.m_requestId, code, list);
-  });
+  return Send(typedId, draft.Finish(), id, [this](const Call& call) { TellContact(call); });
 }
 
 bool CQuroGraphWebService::Graph_CreateContact(Text& id, const ThirdPartyContact& contact) {
