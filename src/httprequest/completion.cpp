@@ -24,6 +24,9 @@ Welm::CStringT InfoText(CURL* handle, CURLINFO what) {
   return Info<const char*>(handle, what);
 }
 
+/// As hosts know a request that somebody else has ended.
+constexpr CURLcode kCancelled = CURLE_REMOTE_ACCESS_DENIED;
+
 /// libcurl itself sends a request again when a server has refused it, but not more often.
 constexpr int kMostRepeatsOfLibcurl = 5;
 
@@ -81,6 +84,7 @@ void CNVCUrlRequest::AfterEmitRequest(CURLcode result) {
   const bool isUnanswered = m_departures > 0 && !m_isAnswered && !MayBeRepeated();
   if (m_gotNothing || (isUnanswered && result == CURLE_RECV_ERROR)) result = CURLE_GOT_NOTHING;
   if (m_endsWithRedirect) result = CURLE_OK;
+  if (m_aborted && result == CURLE_ABORTED_BY_CALLBACK) result = kCancelled;
   if (m_stoodStill) result = CURLE_OPERATION_TIMEDOUT;
   m_reply.curlCode = m_closeWished ? CURLE_OK : m_tls.ResultOf(result);
   if (!m_handle) return;

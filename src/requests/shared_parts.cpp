@@ -77,7 +77,8 @@ bool SendWithClientId2(HubCore& hub, const NV_webservice::httprequest::CHttpRequ
 }
 
 void TakeServerTime(const Response& reply) {
-  if (reply.servertime() <= 0) return;
+  constexpr int64_t kYear10000 = 253'402'300'800'000;  // in milliseconds, as servers tell it
+  if (reply.servertime() <= 0 || reply.servertime() >= kYear10000) return;
   Welm::Time::SetServerTime(Welm::Time::FromTimeT(reply.servertime() / 1000 + 1));
 }
 

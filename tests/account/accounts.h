@@ -108,6 +108,15 @@ class Accounts : public StartedHost {
     return host.TakeNotes();
   }
 
+  /// Nothing is under way any more.
+  bool TickUntilQuiet() {
+    return TickUntil([this] {
+      bool isRunning = false;
+      core.client->VisitRunningRequests([&](auto&) { return isRunning = true; });
+      return !isRunning;
+    });
+  }
+
   int Login() {
     Welm::CStringT id;
     return api.Login("Ann.Lee@Example.com", "pw", "", "", 0, id);

@@ -54,6 +54,27 @@ TEST_F(Captchas, LetARequestGoOnWithTheAnswer) {
   EXPECT_EQ(web.Requests("/user/mfa/sendsms").size(), 3u);
 }
 
+TEST_F(Captchas, AreLoadedOnceForAllWhoMeetThemTogether) {
+  constexpr int kCallCount = 30;
+  for (int i = 0; i < kCallCount; ++i) Ask();
+  HearUntil("OnRecaptchaFilesResult");
+  const std::string folder = Welm::FolderOf(host.files.imagePath);
+  ASSERT_TRUE(TickUntil([&] { return web.Requests("/user/mfa/sendsms").size() == kCallCount; }));
+  api.ConfirmRecaptchaChallenge("7k2m", 0);
+  ASSERT_TRUE(TickUntil([&] { return host.Notes().size() == kCallCount; }));
+  EXPECT_EQ(web.Requests("/image").size(), 1u);
+  EXPECT_TRUE(std::filesystem::is_empty(folder));
+
+  const auto isAnswered = std::make_shared<std::atomic<bool>>(false);
+  web.On("/image", {.body = "image", .after = isAnswered});
+  Ask();
+  ASSERT_TRUE(TickUntil([&] { return web.Requests("/image").size() == 2; }));
+  api.ConfirmRecaptchaChallenge("7k2m", 0);
+  *isAnswered = true;
+  ASSERT_TRUE(TickUntilQuiet());
+  EXPECT_TRUE(std::filesystem::is_empty(folder)) << "nobody waits for the image any more";
+}
+
 TEST_F(Captchas, EndWhatWaitsWhenTheyAreCancelledOrCannotBeShown) {
   Ask();
   HearUntil("OnRecaptchaFilesResult");

@@ -88,6 +88,23 @@ TEST_F(Sessions, AreRenewedInTimeAndNoCallIsLost) {
   EXPECT_NE(renewals[0].Header("Cookie").find("qak=k1"), std::string::npos);
 }
 
+TEST_F(Sessions, RestBetweenRenewalsWhenKeysLastOnlyShortly) {
+  TestClock clock;
+  Response reply = Welcome("k1");
+  reply.mutable_profile()->mutable_keyvaloptions67(1)->set_val("100");
+  for (const char* path : {"/login", "/user/getqak"}) {
+    web.On(path, {.body = reply.SerializeAsString()});
+  }
+  ASSERT_TRUE(Login());
+  HearUntil("OnWebSessionTokens(0, k1)");
+  const int32_t& isRunning = core.session.GetMemo(kWebSessionMemo).m_refreshRunning;
+  Tick();
+  EXPECT_FALSE(isRunning);
+  clock.Advance(Welm::TimeDelta::FromSeconds(15));
+  Tick();
+  EXPECT_TRUE(isRunning);
+}
+
 TEST_F(Sessions, TellHowARenewalHasFailed) {
   SignIn("k1");
   const struct {
@@ -126,11 +143,7 @@ TEST_F(Sessions, LeaveNothingToTheNextUser) {
   SignIn("k2");
   const size_t before = web.Requests().size();
   renewal.Open(), call.Open(), signIn.Open();
-  ASSERT_TRUE(TickUntil([&] {
-    bool isRunning = false;
-    core.client->VisitRunningRequests([&](auto&) { return isRunning = true; });
-    return !isRunning;
-  }));
+  ASSERT_TRUE(TickUntilQuiet());
   EXPECT_THAT(host.TakeNotes(), ElementsAre("OnRequestIssue(4, 201)", "OnMFACode(201)"));
   EXPECT_EQ(core.user.id, "user-k2");
 
@@ -141,6 +154,24 @@ TEST_F(Sessions, LeaveNothingToTheNextUser) {
   for (size_t i = before; i < all.size(); ++i) {
     EXPECT_NE(all[i].Header("Cookie").find("qak=k2"), std::string::npos) << all[i].target;
   }
+}
+
+TEST_F(Sessions, EndWhateverHasNotLeftInOneWay) {
+  constexpr size_t kCallCount = 40;
+  SignIn("k1");
+  Gate call;
+  web.On("/call", call.Before(Result(0)));
+  for (size_t i = 0; i < kCallCount; ++i) Call();
+  ASSERT_TRUE(TickUntil([&] { return !web.Requests("/call").empty(); }));
+  Welm::CStringT id;
+  ASSERT_TRUE(api.Logout("", id, nullptr));
+  call.Open();
+  ASSERT_TRUE(TickUntilQuiet());
+  const size_t left = web.Requests("/call").size();
+  const auto notes = host.TakeNotes();
+  EXPECT_LT(left, kCallCount);
+  EXPECT_EQ(std::ranges::count(notes, "OnMFACode(0)"), left);
+  EXPECT_EQ(std::ranges::count(notes, "OnMFACode(100009000)"), kCallCount - left);
 }
 
 TEST_F(Sessions, StayEndedWhenTheHostSignsOutWhileTheirKeysCome) {
@@ -177,6 +208,13 @@ TEST_F(Sessions, EndWhateverTheServerSays) {
   EXPECT_EQ(request.Field("deviceid") + request.Field("resource"), "d1r1");
   EXPECT_NE(request.Header("Cookie").find("qak=k1"), std::string::npos);
   EXPECT_FALSE(api.RefreshWebSessionIDIfDue());
+
+  web.On("/logout", {.body = "cut off", .break_after = 3});
+  ASSERT_TRUE(api.Logout("", id, nullptr));
+  EXPECT_THAT(HearUntil("OnLogout"), testing::Contains("OnLogout(5003)"));
+  core.SetWebDomain("https://127.0.0.1:1");
+  ASSERT_TRUE(api.Logout("", id, nullptr));
+  EXPECT_THAT(HearUntil("OnLogout"), testing::Contains("OnLogout(5003)"));
 }
 
 TEST_F(Sessions, StayOutOfTheLog) {

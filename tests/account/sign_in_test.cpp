@@ -1,6 +1,8 @@
 // How users sign in, and what the host hears of it.
 #include "httprequest/request_types.h"
+#include "requests/shared_parts.h"
 #include "tests/account/accounts.h"
+#include "tests/support/test_clock.h"
 
 namespace {
 
@@ -39,6 +41,14 @@ struct ActivationEmitter : NV_webservice::qBaseEmitter {
 };
 
 }  // namespace
+
+TEST(ServerTimes, ThatNoClockKnowsAreIgnored) {
+  const TestClock clock;
+  Response reply;
+  reply.set_servertime(std::numeric_limits<int64_t>::max());
+  TakeServerTime(reply);
+  EXPECT_EQ(Welm::Time::MM_Now(), clock.Now());
+}
 
 TEST_F(Accounts, ShowTheAddressOnlyToAServerThatAsksForIt) {
   web.On("/login", {.body = FromHex("08ee07")});
@@ -84,6 +94,21 @@ TEST_F(Accounts, HearWhatCameOfASignIn) {
   ASSERT_TRUE(Login());
   EXPECT_THAT(HearUntil("OnRequestIssue"),
               ElementsAre("OnLoginResult(100000503)", "OnRequestIssue(4, 503)"));
+}
+
+TEST_F(Accounts, HearOfASignInThatALaterOneHasOvertaken) {
+  const auto isAnswered = std::make_shared<std::atomic<bool>>(false);
+  web.On("/login", {.body = Welcome("late").SerializeAsString(), .after = isAnswered});
+  Welm::CStringT overtaken;
+  ASSERT_TRUE(api.Login("ann@example.com", "pw", "", "", 0, overtaken));
+  ASSERT_TRUE(TickUntil([&] { return !web.Requests("/login").empty(); }));
+  web.On("/login", {.body = Welcome("k1").SerializeAsString()});
+  ASSERT_TRUE(Login());
+  HearUntil("OnLoginReplyHandled");
+  *isAnswered = true;
+  EXPECT_THAT(HearUntil("OnLoginResult"), ElementsAre("OnLoginResult(100009000)"));
+  EXPECT_EQ(host.result.requestId, overtaken);
+  EXPECT_EQ(core.user.id, "user-k1");
 }
 
 TEST_F(Accounts, LearnFromTheReplyWhatTheyMayDo) {

@@ -146,6 +146,17 @@ TEST_F(Client, KeepsWhatWaitsForAUserWhoSignsInAgain) {
   TickUntil([&] { return web.Requests("/acc/r").size() == 2; });
 }
 
+TEST_F(Client, KeepsWhatWaitsForTheFirstSignInWhateverTheHostCallsTheUser) {
+  web.InTurn("/acc/r", {Result(201), Result(0)});
+  api.SetUserRecord({.text3 = "somebody", .text4 = "some account"});
+  Text id;
+  ASSERT_TRUE(api.GetAccountInfo(id));
+  TickUntil([&] { return web.Requests("/acc/r").size() == 1; });
+  TickUntilQuiet();
+  SignIn(Bring(WelcomeAnn()));
+  TickUntil([&] { return web.Requests("/acc/r").size() == 2; });
+}
+
 TEST_F(Client, SendsWhatAUserAskedForAtLastButNotMuchLater) {
   const auto gate = std::make_shared<std::atomic<bool>>(false);
   web.On("/acc/r", Result(0));

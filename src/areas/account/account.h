@@ -8,8 +8,6 @@
 
 /// Each sign-in begins with an empty one.
 struct SignInState {
-  Welm::CStringT requestId;  // without one, nobody waits for a reply
-
   // The second factor.
   Welm::CSensitiveStringT otpToken;
   Welm::CSensitiveStringT notifyToken;
@@ -25,7 +23,6 @@ struct CaptchaState {
 
     Welm::CStringT url;
     Welm::CStringT path;  // empty when there is none
-    Welm::CStringT requestId;
     State state = kNone;
     uint32_t attempts = 0;
   };
@@ -93,6 +90,8 @@ struct Account {
   void EndSignIn();
 
   HubCore& hub;
+  Welm::CStringT signedInId;  // as a sign-in has told it, where the hub's may be the host's word
+  int64_t signOut = 0;        // nobody waits for sign-ins that were written before it
   SignInState signIn;
   CaptchaState captcha;
 };

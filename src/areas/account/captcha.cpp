@@ -36,17 +36,16 @@ Welm::CStringT MakeRecaptchaFilePath() {
   return folder + "/" + Welm::WelmGUID().GetStr(1);
 }
 
-/// Only the address stays.
-void Reset(Account& account, CaptchaState::File& file) {
-  const bool isRunning = file.state == CaptchaState::File::kRunning;
-  if (isRunning && account.hub.hostClient) account.hub.hostClient->CancelRequest(file.requestId, 0);
-  if (!file.path.empty() && Welm::welm_safe_path(file.path)) Welm::Files().Remove(file.path);
-  file = {.url = file.url};
+void Remove(const Welm::CStringT& path) {
+  if (!path.empty() && Welm::welm_safe_path(path)) Welm::Files().Remove(path);
 }
 
+/// Only the addresses stay. A download that is under way removes its file itself.
 void ResetFiles(Account& account) {
-  Reset(account, account.captcha.audio);
-  Reset(account, account.captcha.image);
+  for (CaptchaState::File* const file : {&account.captcha.audio, &account.captcha.image}) {
+    Remove(file->path);
+    *file = {.url = file->url};
+  }
 }
 
 void EndHeldRequests(Account& account) {
@@ -115,10 +114,12 @@ bool Captcha::Hold(CHttpRequest& request) {
               " audio url: ", MaskURL(audio));
     return false;
   }
+  const bool isSame = State().image.url == image && State().audio.url == audio;
   State().image.url = image;
   State().audio.url = audio;
   m_account.hub.client->AddPendingRequest(request.Clone(), qNet::kForCaptcha);
-  if (!HasFiles() && !DownloadBoth()) GiveUp();
+  const bool isUnderWay = HasFiles() || (isSame && IsLoading());
+  if (!isUnderWay && !DownloadBoth()) GiveUp();
   return true;
 }
 
@@ -143,6 +144,11 @@ void Captcha::ConfirmRecaptchaChallenge(const Text& answer, int32_t cancel) {
 bool Captcha::HasFiles() const {
   const auto isThere = [](const File& file) { return file.state == File::kDone; };
   return isThere(m_account.captcha.image) && isThere(m_account.captcha.audio);
+}
+
+bool Captcha::IsLoading() const {
+  const CaptchaState& captcha = m_account.captcha;
+  return captcha.image.state == File::kRunning || captcha.audio.state == File::kRunning;
 }
 
 int Captcha::RestartRecaptchaDownloads() {
@@ -177,15 +183,17 @@ bool Captcha::Download(File& file) {
 
 bool Captcha::StartDownload(File& file) {
   CNVWebServiceContext& context = m_account.hub.context;
-  const auto done = [this, &file](const CHttpRequest& request, bool failed) {
-    OnDownloaded(file, request, failed);
-  };
   file.path = MakeRecaptchaFilePath();
   file.state = File::kRunning;
+  const auto done = [this, &file, path = file.path](const CHttpRequest& request, bool failed) {
+    if (file.path != path) return Remove(path);  // nobody wants it any more
+    OnDownloaded(file, request, failed);
+  };
   const auto make = [&](const Text&) {
     return Get(context, file.url, "", kDownload).ToFile(file.path, 0, {}).FromLink().Finish();
   };
-  const bool isStarted = m_account.Race(file.requestId, {}, make, done);
+  Text requestId;
+  const bool isStarted = m_account.Race(requestId, {}, make, done);
   if (!isStarted) file.state = File::kFailed;
   return isStarted;
 }

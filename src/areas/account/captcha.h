@@ -31,6 +31,7 @@ class Captcha : public virtual ICaptcha {
   bool DownloadBoth();
   bool Download(File& file);
   bool StartDownload(File& file);
+  bool IsLoading() const;
   void OnDownloaded(File& file, const CHttpRequest& request, bool failed);
   void ReportFiles();
   void GiveUp();

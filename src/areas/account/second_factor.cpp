@@ -90,23 +90,19 @@ int SecondFactor::LoginWithMFACode(const MFALoginParams_s& params) {
   Context& context = m_account.hub.context;
   Text requestId;
   State().stopsPolling = false;
-  return SubmitSignIn(
-      CreateLoginWithMFACodeRequest({context, FillLoginDeviceParams(context)}, params), requestId);
-}
-
-int SecondFactor::SubmitSignIn(RequestPtr request, Text& requestId) {
-  if (!Submit(m_account.hub, std::move(request), requestId)) return 0;
-  m_account.signIn.requestId = requestId;
-  return 1;
+  return Submit(m_account.hub,
+                CreateLoginWithMFACodeRequest({context, FillLoginDeviceParams(context)}, params),
+                requestId);
 }
 
 // One-time passwords.
 
 int SecondFactor::LoginWithOTPCode(const Secret& code, Text& requestId) {
   Context& context = m_account.hub.context;
-  return SubmitSignIn(CreateLoginWithOTPCodeRequest({context, FillLoginDeviceParams(context)}, code,
-                                                    State().otpToken),
-                      requestId);
+  return Submit(m_account.hub,
+                CreateLoginWithOTPCodeRequest({context, FillLoginDeviceParams(context)}, code,
+                                              State().otpToken),
+                requestId);
 }
 
 int SecondFactor::RequestResendOTPCode(Text& requestId) {
@@ -129,15 +125,16 @@ void SecondFactor::SetOtpNotifyInfo(const OtpNotifyInfo_s& info) {
 int SecondFactor::RequestOtpNotificationConfirm(int32_t allow, Text& requestId, const Secret& code,
                                                 const Text& from) {
   const Secret& sent = code.IsEmpty() ? State().notifyToken : code;
-  return SubmitSignIn(AskFromDevice(m_account.hub.context, "user/otp/notify", kNotifyConfirm)
-                          .Needs(sent)
-                          .Param("lp_v", m_account.hub.context.m_lpV)
-                          .Param("op_v", m_account.hub.context.m_opV)
-                          .Param("from", from.empty() ? State().notifyFrom : from)
-                          .Param("code", sent)
-                          .Param("action", allow ? "allow" : "deny")
-                          .Finish(),
-                      requestId);
+  return Submit(m_account.hub,
+                AskFromDevice(m_account.hub.context, "user/otp/notify", kNotifyConfirm)
+                    .Needs(sent)
+                    .Param("lp_v", m_account.hub.context.m_lpV)
+                    .Param("op_v", m_account.hub.context.m_opV)
+                    .Param("from", from.empty() ? State().notifyFrom : from)
+                    .Param("code", sent)
+                    .Param("action", allow ? "allow" : "deny")
+                    .Finish(),
+                requestId);
 }
 
 int SecondFactor::RequestResendOTPNotification(Text& requestId) {

@@ -32,7 +32,6 @@ class SecondFactor : public virtual ISecondFactor {
   using CHttpRequest = Account::CHttpRequest;
 
   SignInState& State() { return m_account.signIn; }
-  int SubmitSignIn(RequestPtr request, Text& requestId);
   void ReadOtpToken(CHttpRequest& request, bool failed);
   void ReadAnswer(CHttpRequest& request, bool failed);
   void AskAgain(const CHttpRequest& request);

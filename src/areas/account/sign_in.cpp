@@ -40,7 +40,6 @@ SignIn::SignIn(Account& account) : m_account(account) {
     ReadSignIn(account, request, failed);
   });
   account.hub.ReadActivation = [&account](Account::CHttpRequest& request, bool failed) {
-    account.signIn.requestId = request.GetRequestID();
     return ReadSignIn(account, request, failed);
   };
 }
@@ -94,7 +93,6 @@ int SignIn::Race(Text& requestId, const PlainRace& ways, const Account::RequestM
   };
   if (!m_account.Race(requestId, ways, make, done)) return 0;
   m_account.EndSignIn();
-  m_account.signIn.requestId = requestId;
   return 1;
 }
 

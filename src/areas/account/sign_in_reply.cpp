@@ -251,6 +251,15 @@ void TellFailure(HubCore& hub, const CHttpRequest& request, bool failed, LoginRe
                    isAnswered ? Sink::kUnreadable : Sink::kRefused, status);
 }
 
+/// A later one has signed somebody in.
+void TellOvertaken(HubCore& hub, const CHttpRequest& request) {
+  constexpr int32_t kCancelled = 100'009'000;
+  LoginResult_s r;
+  r.requestId = qNet::ReportedId(request);
+  r.result = kCancelled;
+  hub.sinks.Notify(&Sink::OnLoginResult, r);
+}
+
 void TellResult(HubCore& hub, const Response& reply, LoginResult_s& r) {
   const bool isFlagged = reply.int32value8() != 0;
   if (isFlagged && r.result == kGood) r.result = kFlagged;
@@ -284,12 +293,13 @@ void NoteEnd(HubCore& hub, const CHttpRequest& request, bool failed) {
 void BeginStay(Account& account, CHttpRequest& request, const Response& reply) {
   if (reply.result() != kGood || !reply.has_profile()) return;
   User& user = account.hub.user;
-  const bool isSomebodyElse = !user.id.empty() && user.id != reply.profile().id();
+  const Text id = reply.profile().id();
+  const bool isSomebodyElse = !account.signedInId.empty() && account.signedInId != id;
   if (isSomebodyElse) request.m_number = ForgetUser(account);
   if (!user.Owns(request)) return;  // a sink has signed out
   account.EndSignIn();
-  account.signIn.requestId = request.GetRequestID();
   user.signIn = request.m_number;
+  account.signedInId = id;
 }
 
 bool ReadSignIn(Account& account, CHttpRequest& request, bool failed) {
@@ -297,7 +307,11 @@ bool ReadSignIn(Account& account, CHttpRequest& request, bool failed) {
   const CWelmPerfTelemetryEventWStack scope("webservice", MetricsLoginEventToString(kEvent),
                                             {.login = kEvent});
   HubCore& hub = account.hub;
-  if (account.signIn.requestId.empty() || hub.user.HasSignedInSince(request)) return false;
+  if (request.m_number < account.signOut) return false;
+  if (hub.user.HasSignedInSince(request)) {
+    TellOvertaken(hub, request);
+    return false;
+  }
   Reply body(request, failed);
   const Response* const reply = body.GoodMessage();
   if (reply) BeginStay(account, request, *reply);

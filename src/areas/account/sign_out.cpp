@@ -26,12 +26,13 @@ RequestPtr CreateLogoutRequest(CNVWebServiceContext& context, const Welm::CStrin
   return draft.Param("deviceid", device.deviceId).Param("resource", device.resource).Finish();
 }
 
-/// What the server says about it doesn't matter.
+/// What the server says about it doesn't matter, only that it has heard of it.
 void TellSignedOut(HubCore& hub, Account::CHttpRequest& request, bool failed) {
   CWelmPerfTelemetry::PerfTelemetryLogout();
   const CWelmPerfTelemetryStacks scope("webservice", "NVWS::RDFLogout");
   hub.OnHttpRequestFinished(request, failed);
-  hub.sinks.Notify(&Sink::OnLogout, request.GetRequestID(), failed ? kTransferFailed : 0);
+  const bool isHeard = !failed && request.GetHttpStatus() > 0;
+  hub.sinks.Notify(&Sink::OnLogout, request.GetRequestID(), isHeard ? 0 : kTransferFailed);
 }
 
 }  // namespace
@@ -50,7 +51,7 @@ bool SignOut::Logout(const Welm::CStringT& code, Welm::CStringT& requestId,
   CWelmPerfTelemetry::PerfTelemetryLogout();
   RequestPtr request =
       CreateLogoutRequest(hub.context, code, device ? *device : LogoutDeviceInfo_s());
-  ForgetUser(m_account);
+  m_account.signOut = ForgetUser(m_account);
   hub.context.SetUserRecord({});  // the host has filled it for him
   return Submit(hub, std::move(request), requestId);
 }
@@ -69,6 +70,7 @@ int64_t ForgetUser(Account& account) {
   EndCaptcha(account);
   account.EndSignIn();
   hub.user = {};
+  account.signedInId.clear();
   const int64_t first = hub.user.firstRequest;
   for (HubService* service : hub.services) service->SignedOut();
   if (hub.client) hub.client->ResetRequestState();
