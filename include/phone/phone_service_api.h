@@ -120,7 +120,7 @@ class IPhoneFiles {
   virtual void RemoveListener(IPBXWebServiceListener* listener) = 0;
   virtual bool NotifyListeners(const SessionTokenSet_s& keys) = 0;
 
-  /// Loads the file. `replaceTarget` not 0: also over one that is there.
+  /// Loads the file, also over one that is there: `replaceTarget` changes nothing.
   virtual bool ProcessFileRequest(const PBXFileRequestInfo& file, Text& requestId,
                                   int32_t replaceTarget) = 0;
   /// Asks where the file can be played from.

@@ -59,7 +59,7 @@ CNVWebService::CNVWebService()
                   {&m_requestClient, &m_networkMonitor, &m_detectionNotice, &m_dnsLookups,
                    &m_clientLogs, &session, &GetMonitorLogs(), &m_agentsOfUser});
   services.push_back(&GetPBXWebService());
-  GetPBXWebService().SetFileService(&PhoneFiles());
+  GetPBXWebService().SetFileService(&PhoneFileService());
 }
 
 CNVWebService::~CNVWebService() {

@@ -39,13 +39,17 @@ TEST_F(BizRoad, AnExpiredSessionIsRenewedBeforeTheCallerHears) {
     core.session.SetMemo(kWebSessionMemo, "new");
     return true;
   };
-  web.InTurn("/user/device/kickout", {{.body = Result(201)}, {.body = Result(0)}});
-  const auto call = std::make_shared<Call<qKickoutDeviceRequestEntity>>([this](auto& r) {
+  com::norvane::webapp::proto::Response notice;
+  notice.mutable_clientmarketingnoticev2()->add_notices();
+  const std::string body = notice.SerializeAsString();
+  web.InTurn("/marketnotice/client/notice/v2", {{.body = Result(201) + body}, {.body = body}});
+  const auto call = std::make_shared<Call<qMarketNoticeV2RequestEntity>>([this](auto& r) {
     ++ends;
     EXPECT_EQ(r.m_resultCode, 0);
+    EXPECT_THAT(r.m_notices, SizeIs(1));
   });
   call->m_domain = web.Url();
-  ASSERT_TRUE(services.GetBizServicePT().KickoutDevice(call));
+  ASSERT_TRUE(services.GetBizServicePT().MarketNoticeV2(call));
   TickUntil([&] { return ends > 0; });
   EXPECT_THAT(web.Requests(), SizeIs(2));
   EXPECT_EQ(ends, 1);

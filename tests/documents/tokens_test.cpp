@@ -84,6 +84,18 @@ TEST_F(TokensTest, OfMeetingsAreReplacedOnlyByForce) {
   EXPECT_EQ(CookieOf(web.Requests().back(), "qmk"), "");
 }
 
+TEST_F(TokensTest, ComeWithTheFirstSession) {
+  Answer("t1", 600'000);
+  core.session.SetMemo(kWebSessionMemo, "");
+  EXPECT_EQ(service.TurnWBTokenRefreshmentOnOff(1), 0);
+  EXPECT_FALSE(DoesTickSend());
+  core.session.SetMemo(kWebSessionMemo, "session1", 100'000);
+  EXPECT_EQ(Hear(), "OnRequestWBToken(0)");
+  EXPECT_EQ(service.GetWBToken().View(), "t1");
+  core.session.SetMemo(kWebSessionMemo, "session2", 100'000);
+  EXPECT_FALSE(DoesTickSend()) << "there is a good one";
+}
+
 TEST_F(TokensTest, OfOneUserAreNotTheNextOnes) {
   Answer("t1", 600'000);
   service.TurnWBTokenRefreshmentOnOff(1);

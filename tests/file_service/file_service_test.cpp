@@ -62,7 +62,7 @@ struct FileHost : RecordingHost, IQuroFileServiceSink {
 
 struct BothServices : FileServices {
   using FileServices::FileServices;
-  using FileServices::PhoneFiles;
+  using FileServices::PhoneFileService;
 };
 
 class FileServiceTest : public ServedHub<FileHost> {
@@ -83,7 +83,7 @@ class FileServiceTest : public ServedHub<FileHost> {
 
   BothServices services{core};
   IQuroFileService& files = *services.GetFileService();
-  IQuroFileService& phone = services.PhoneFiles();
+  IQuroFileService& phone = services.PhoneFileService();
   const std::string source = m_folder / "a b.txt", target = m_folder / "target";
 };
 

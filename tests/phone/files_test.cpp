@@ -128,6 +128,7 @@ TEST_F(PhoneFilesTest, KnowAddressesAndTypes) {
   phone.UpdatePbxDomain("phone.example");
   EXPECT_EQ(phone.GetPlayFileURL("a/b", "", "x y"),
             "https://phone.example/api/v2/pbx/client/fetch/prompt/a/b?subType=x%20y");
+  phone.UpdatePbxDomain("phone.example/");
   EXPECT_EQ(phone.GetEndpointURL6071("logo"),
             "https://phone.example/api/v2/pbx/client/fetch/global/logo");
   EXPECT_EQ(phone.GetMimeType("mp3"), "audio/mp3");

@@ -156,6 +156,14 @@ TEST_F(Phones, AskThreeTimesWhenTheKeyHasExpired) {
     keys.push_back(request.Header("Authorization"));
   EXPECT_THAT(keys, ElementsAre("Bearer T1", "Bearer T2", "Bearer T3"));
   EXPECT_THAT(listener.Notes(), ElementsAre("OnNotify(s2)", "OnNotify(s3)"));
+
+  // The host may use the record again.
+  web.InTurn(kClearCalls, {PhoneResult(206), PhoneResult(0)});
+  ASSERT_EQ(Send(r), 0);
+  ASSERT_TRUE(TickUntil([&] { return r.m_flags & BaseRequest::kRequestParked || r.done == 2; }));
+  Renew("s4", "T4");
+  ASSERT_TRUE(TickUntil([&] { return r.done == 2; }));
+  EXPECT_EQ(r.m_result, 0);
 }
 
 TEST_F(Phones, GiveUpWhenThereIsNoOtherKey) {

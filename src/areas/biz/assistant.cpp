@@ -56,7 +56,6 @@ RequestPtr AskDeleteAssets(HubCore& core, const qToDeleteAIVeltoAssetsRequestEnt
 }
 
 RequestPtr AskFeedback(HubCore& core, const qQuroIQFeedbackQueryRequestEntity& r) {
-  constexpr int32_t kMeetingServer = 6;
   return ToWebServer(core, kPost, "conf/feedback/meeting_query", kMeetingServer)
       .Param("meetingId", r.m_meetingId)
       .Param("taskId", r.m_taskId)

@@ -11,6 +11,13 @@
 //
 // What the second function takes decides how the reply is parsed: JSON, a message, std::string (the
 // body as it came), or Reply for rules of its own. A record with m_trackingId gets the server's.
+//
+// What comes of replies that aren't as they should be:
+//
+//                     | JSON                                | message
+//   another status    | not read, but for kReadsFailures    | the same
+//   no body           | not read; kNeedsBody: unreadable    | unreadable; kReadsFailures: not read
+//   an unreadable one | result 6, no success                | the same
 #pragma once
 
 #include <json/value.h>
@@ -45,6 +52,7 @@ struct BizRow {
 
 // Three ways to begin. Whoever asks is told to the product's own servers only.
 
+constexpr int32_t kMeetingServer = 6;
 Draft ToWebServer(HubCore& core, Draft::HttpMethod method, std::string_view path,
                   int32_t serviceKind = 0);
 /// Refuses an empty address and that of a stranger.

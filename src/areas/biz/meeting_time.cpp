@@ -12,7 +12,6 @@ using namespace NV_webservice::httprequest;
 namespace {
 
 RequestPtr AskForTime(HubCore& core, const qExtendMeetingRequestEntity& r, const char* path) {
-  constexpr int32_t kMeetingServer = 6;
   return ToWebServer(core, kPost, path, kMeetingServer)
       .Param("utk", r.m_utk)
       .Param("mn", r.m_meetingNumber)

@@ -17,6 +17,12 @@ Json::Value HardwareId(const Welm::CStringT& hid) {
   return client;
 }
 
+/// The same reply comes once more, under the next session.
+bool IsRefused(const BizRow::Record& r) {
+  constexpr int32_t kNewSessionWanted = 201, kSessionExpired = 206;
+  return r.m_resultCode == kNewSessionWanted || r.m_resultCode == kSessionExpired;
+}
+
 RequestPtr AskBanners(HubCore& core, const qGetMarketNoticeRequestEntity& r) {
   return ToOwnDomain(core, kPost, r.m_domain, "marketnotice/client/notice")
       .HeaderIfSet("countryCode", r.m_countryCode)
@@ -24,6 +30,7 @@ RequestPtr AskBanners(HubCore& core, const qGetMarketNoticeRequestEntity& r) {
       .Finish();
 }
 void ReadBanners(qGetMarketNoticeRequestEntity& r, const Response& reply) {
+  if (IsRefused(r)) return;
   for (const auto& entry : reply.clientmarketingnotice().banners()) {
     const auto& banner = entry.banner();
     r.m_notices.push_back(
@@ -44,6 +51,7 @@ RequestPtr AskPrompt(HubCore& core, const qMarketPromptUrlRequestEntity& r) {
       .Finish();
 }
 void ReadNotices(qMarketNoticeV2RequestEntity& r, const Response& reply) {
+  if (IsRefused(r)) return;
   const auto& message = reply.clientmarketingnoticev2();
   if (message.has_noticeurl()) r.m_noticeUrl = message.noticeurl();
   if (message.has_int32value2()) r.m_noticeNumber = message.int32value2();

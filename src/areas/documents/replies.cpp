@@ -91,9 +91,10 @@ void CQuroCloudDocumentService::Done(CHttpRequest& request, bool failed) {
 /// The log tells how the sharing of a whiteboard has ended.
 template <auto operation, auto... read>
 void CQuroCloudDocumentService::SharingDone(CHttpRequest& request, bool failed) {
+  constexpr int32_t kShareNewWhiteboard = 614;
   if (!IsReady()) return;
   RecordReplyInfo(request);
-  const bool isNew = std::same_as<decltype(operation), decltype(&Sink::OnShareNewWhiteboard)>;
+  const bool isNew = request.m_type == kShareNewWhiteboard;
   Welm::Log(Welm::LogLevel::Info,
             isNew ? "RequestDoneFor_ShareNewWhiteboard" : "RequestDoneFor_ShareExistedWhiteboard",
             ", ret_code = ", m_lastHttpStatus, ", overtime = ", int(failed),

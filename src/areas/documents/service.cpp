@@ -110,13 +110,14 @@ void CQuroCloudDocumentService::OnIdle(Welm::Time now) {
   if (m_isNetworkReady && NeedsTokenRefresh(m_wbkCtx, now)) DoRequestWBToken(false);
 }
 
+/// The switch may have been on before there was a session.
 void CQuroCloudDocumentService::SessionRenewed() {
-  if (m_isTokenWanted && DoRequestWBToken(false)) m_isTokenWanted = false;
+  Text id;
+  if (m_wbkCtx.token.IsEmpty()) Refresh(false, 0, id);
 }
 
 void CQuroCloudDocumentService::SignedOut() {
   ResetTokenContext(m_wbkCtx);
-  m_isTokenWanted = m_wbkCtx.refreshOn;
   StopQHAuthCodeRefresh();
   ClearSecondaryCode();
   m_agents.clear();

@@ -159,9 +159,8 @@ class CQuroCloudDocumentService : public IQuroCloudDocumentService, public HubSe
   Secret m_qmkCookie;
   Secret m_secondaryCode;
   RoomCode m_roomCode;
-  WBTokenContext m_wbkCtx;       // the user's
-  WBTokenContext m_confWbkCtx;   // the meeting's
-  bool m_isTokenWanted = false;  // by the next user, since the switch is still on
+  WBTokenContext m_wbkCtx;      // the user's
+  WBTokenContext m_confWbkCtx;  // the meeting's
 
   Text m_lastTrackingId;
   int32_t m_lastHttpStatus = 0;

@@ -21,7 +21,7 @@ class FileServices : public virtual INVWebServiceFiles {
   }
 
  protected:
-  IQuroFileService& PhoneFiles() { return m_phone; }
+  IQuroFileService& PhoneFileService() { return m_phone; }
 
  private:
   HubCore& m_hub;

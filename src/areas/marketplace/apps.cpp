@@ -118,44 +118,31 @@ RequestPtr AskAppToken(CMarketplace& client, MarketplaceQappAppToken& r) {
 // Sharing an app in a meeting.
 
 RequestPtr LaunchCollaborate(CMarketplace& client, MarketplaceQappLaunchCollaborate& r) {
-  constexpr int32_t kTogether = 1, kPushed = 3;
-  const int32_t mode = r.m_collaborateMode;
+  const bool isTogether = r.m_collaborateMode == r.kTogether;
+  const char* const path = isTogether                         ? "quroapp/v1/launch/collaborateV2"
+                           : r.m_collaborateMode == r.kPushed ? "quroapp/v1/launch/push"
+                                                              : "";
+  Draft draft = client.ToApp(r, kPost, path, {.meetingToken = r.m_meetingToken});
+  if (!isTogether) return draft.Finish();
   Json::Value body(Json::objectValue);
-  if (mode == kTogether) {
-    PutIfSet(body, "bo_conf_id", r.m_breakoutConfId);
-    PutIfSet(body, "action", r.m_collaborateAction);
-  }
-  Draft draft = client.ToApp(r, kPost,
-                             mode == kPushed     ? "quroapp/v1/launch/push"
-                             : mode == kTogether ? "quroapp/v1/launch/collaborateV2"
-                                                 : "",
-                             {.meetingToken = r.m_meetingToken});
-  if (mode == kTogether) draft.Json(body);
-  return draft.Finish();
+  PutIfSet(body, "bo_conf_id", r.m_breakoutConfId);
+  PutIfSet(body, "action", r.m_collaborateAction);
+  return draft.Json(body).Finish();
 }
 
 RequestPtr Collaborate(CMarketplace& client, MarketplaceQappCollaborate& r) {
-  const struct {
-    HttpMethod method;
-    const char* path;
-  } kRoutes[] = {
-      {kDelete, ""},  // of an operation that nobody knows
-      {kPost, "quroapp/v1/collaborateV2"},
-      {kDelete, "quroapp/v1/collaborateV2"},
-      {kPost, "quroapp/v1/push"},
-      {kDelete, "quroapp/v1/push"},
-      {kDelete, "quroapp/v1/push"},
-      {kDelete, "quroapp/v1/push"},
-  };
-  const bool isKnown = r.m_collaborateOp > 0 && r.m_collaborateOp < int32_t(std::size(kRoutes));
-  const auto& route = kRoutes[isKnown ? r.m_collaborateOp : 0];
+  constexpr int32_t kLast = 6;
+  const int32_t op = r.m_collaborateOp;
+  const bool isKnown = op >= r.kCollaborate && op <= kLast;
+  const char* const path = !isKnown       ? ""
+                           : op < r.kPush ? "quroapp/v1/collaborateV2"
+                                          : "quroapp/v1/push";
+  const HttpMethod method = op == r.kCollaborate || op == r.kPush ? kPost : kDelete;
   Json::Value body(Json::objectValue);
   PutIfSet(body, "invitation_id", r.m_invitationId);
   PutIfSet(body, "bo_conf_id", r.m_breakoutConfId);
   if (r.m_scope) body["scope"] = std::to_string(r.m_scope);
-  return client.ToApp(r, route.method, route.path, {.meetingToken = r.m_meetingToken})
-      .Json(body)
-      .Finish();
+  return client.ToApp(r, method, path, {.meetingToken = r.m_meetingToken}).Json(body).Finish();
 }
 
 RequestPtr SendShareInfo(CMarketplace& client, MarketplaceQappSendShareInfo& r) {

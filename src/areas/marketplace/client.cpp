@@ -9,7 +9,6 @@ using namespace NV_webservice::httprequest;
 namespace {
 
 constexpr int32_t kGivenUp = -1, kNoSession = 401;
-constexpr int32_t kCrawlLink = 3008, kAppTokenType = 3510;
 
 }  // namespace
 
@@ -34,9 +33,9 @@ int32_t CMarketplace::SendRequestDirect(BaseRequest* request) {
 
 void CMarketplace::CancelAppTokenRequests(int32_t contextKind) {
   const auto isMeant = [=, this](const qNet::OpenRequest& open) {
-    if (!open.IsHeldBy(this) || open.kind != kAppTokenType) return false;
-    const auto* const app = dynamic_cast<const QappMarketplaceBaseRequest*>(&open.typed);
-    return app && app->m_contextKind == contextKind;
+    if (!open.IsHeldBy(this)) return false;  // its owner may have deleted it
+    const auto* const request = dynamic_cast<const MarketplaceQappAppToken*>(&open.typed);
+    return request && request->m_contextKind == contextKind;
   };
   Open().End(isMeant, qNet::WithResult(kGivenUp));
 }
@@ -148,16 +147,16 @@ RequestPtr CMarketplace::BuildRequest(MarketplaceBaseRequest& r) {
 }
 
 CMarketplace::Text CMarketplace::ServerOf(const MarketplaceBaseRequest& r) {
-  constexpr int32_t kThirdContext = 3, kRewritten[] = {9, 11, 12};
-  const auto* const app = dynamic_cast<const QappMarketplaceBaseRequest*>(&r);
-  if (app) {
-    const Text& own = app->m_contextKind == kThirdContext ? m_altBaseUrl : m_baseUrl;
+  using App = QappMarketplaceBaseRequest;
+  constexpr int32_t kRewritten[] = {App::kAtAccountHost, App::kDirectChat, App::kChannel};
+  if (const auto* const app = dynamic_cast<const App*>(&r)) {
+    const Text& own = app->m_contextKind == App::kAtOtherServer ? m_altBaseUrl : m_baseUrl;
     const Text& server = r.m_baseUrlOverride.empty() ? own : r.m_baseUrlOverride;
     const bool isRewritten =
         std::ranges::find(kRewritten, app->m_contextKind) != std::end(kRewritten);
     return isRewritten ? RewriteHost(server) : server;
   }
-  if (r.m_typedRequestId == kCrawlLink) return RewriteHost(m_baseUrl);
+  if (dynamic_cast<const MarketplaceChatAppsRequestCrawlLink*>(&r)) return RewriteHost(m_baseUrl);
   if (!r.m_baseUrlOverride.empty()) return RewriteHost(r.m_baseUrlOverride);
   const bool asksForToken = dynamic_cast<const MarketplaceToken*>(&r);
   return RewriteHost(asksForToken ? m_baseUrl : m_tokenBaseUrl);

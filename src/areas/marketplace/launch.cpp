@@ -9,17 +9,17 @@ using Text = Welm::CStringT;
 
 namespace {
 
-enum ContextKind : int32_t { kDigitalSignage = 13, kContactCenter = 30 };
+enum LaunchSource : int32_t { kTracked = 7, kFromWeb = 13, kFromPage = 16 };
 
 const char* PathOf(int32_t launchSource) {
-  constexpr int32_t kAgain[] = {7, 12, 14};
+  constexpr int32_t kAgain[] = {kTracked, 12, 14};
   const bool isAgain = std::ranges::find(kAgain, launchSource) != std::end(kAgain);
   return isAgain ? "quroapp/v1/relaunch" : "quroapp/v1/launch";
 }
 
 const char* LaunchTypeOf(int32_t launchSource) {
-  if (launchSource == 13) return "WEB";
-  return launchSource == 16 ? "QUICK_LAUNCH_OFF_WEB_PAGE" : "NATIVE";
+  if (launchSource == kFromWeb) return "WEB";
+  return launchSource == kFromPage ? "QUICK_LAUNCH_OFF_WEB_PAGE" : "NATIVE";
 }
 
 /// A room system that hands its app over shows its own id.
@@ -35,7 +35,7 @@ Json::Value RoomOf(const MarketplaceQappLaunch& r) {
     room["type"] = r.m_roomInMeeting ? "inMeeting" : "inMainClient";
     room["room_id"] = r.m_roomId;
     room["is_transfer_quro_room"] = true;
-  } else if (r.m_contextKind == kDigitalSignage) {
+  } else if (r.m_contextKind == r.kDigitalSignage) {
     room["type"] = "inDigitalSignage";
   }
   return room;
@@ -59,7 +59,6 @@ Json::Value ChatOf(const MarketplaceQappLaunch& r) {
 }
 
 Json::Value BodyOf(CMarketplace& client, const MarketplaceQappLaunch& r) {
-  constexpr int32_t kTrackedSource = 7;
   Json::Value body;
   body["device_id"] = DeviceOf(client, r);
   body["client_id"] = r.m_appClientId;
@@ -70,15 +69,13 @@ Json::Value BodyOf(CMarketplace& client, const MarketplaceQappLaunch& r) {
   PutIfSet(body, "target_url", r.m_targetUrl);
   PutIfSet(body, "invitation_id", r.m_invitationId);
   PutIfSet(body, "attendee_token", r.m_attendeeToken.Reveal());
-  if (r.m_launchSource == kTrackedSource) {
-    PutIfSet(body, "launch_tracking_id", r.m_launchTrackingId);
-  }
+  if (r.m_launchSource == kTracked) PutIfSet(body, "launch_tracking_id", r.m_launchTrackingId);
   PutIfSet(body, "theme_mode", r.m_themeMode);
   body["launch_type"] = LaunchTypeOf(r.m_launchSource);
 
   if (const Json::Value room = RoomOf(r); !room.empty()) body["quroroom_context"] = room;
   if (const Json::Value chat = ChatOf(r); !chat.empty()) body["chat_context"] = chat;
-  if (r.m_contextKind == kContactCenter && !r.m_queue.empty()) {
+  if (r.m_contextKind == r.kContactCenter && !r.m_queue.empty()) {
     body["qcc_context"]["queue"] = r.m_queue;
   }
   return body;
@@ -87,16 +84,17 @@ Json::Value BodyOf(CMarketplace& client, const MarketplaceQappLaunch& r) {
 }  // namespace
 
 Text ChatTypeOf(int32_t contextKind) {
+  using App = QappMarketplaceBaseRequest;
   switch (contextKind) {
-    case 11:
+    case App::kDirectChat:
       return "dm";
-    case 12:
+    case App::kChannel:
       return "channel";
-    case 32:
+    case App::kDirectSms:
       return "phone_sms_dm";
-    case 33:
+    case App::kSmsChannel:
       return "phone_sms_channel";
-    case 36:
+    case App::kMeetingChat:
       return "meeting_chat";
   }
   return {};

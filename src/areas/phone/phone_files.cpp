@@ -80,7 +80,8 @@ RequestPtr CreatePlayURLRequest(CNVWebServiceContext& context, const PBXPlayFile
 }
 
 Text PromptURL(CNVWebServiceContext& context, int32_t kind, const Text& path) {
-  const Text server = context.GetPBXWebServerURL();
+  Text server = context.GetPBXWebServerURL();
+  while (server.ends_with('/')) server.pop_back();
   if (server.empty()) return {};
   return server + "/" + NV_webservice::PhonePath(*NV_webservice::FindPhoneRow(kind)) + path;
 }

@@ -77,13 +77,12 @@ RequestOutputBase PBXWebService::ProcessPBXBaseRequest(PBXWebRequestBase* reques
   };
   if (Open().Find(hasItsId)) return {.result = Outcome::kIsRunning};
   request->sendMode = sendMode;
-  if (request->IsFlowControlled()) {
-    const int32_t outcome = MayLeave(*request);
-    if (outcome != Outcome::kSent) return {.result = outcome};
-  }
-
+  request->retryCount = 0;
   const bool isFlowControlled = request->IsFlowControlled();
-  const TrackerKey key{request->m_typedRequestId, request->GetTrackerKey()};
+  const int32_t outcome = isFlowControlled ? MayLeave(*request) : Outcome::kSent;
+  if (outcome != Outcome::kSent) return {.result = outcome};
+
+  const TrackerKey key = KeyOf(*request);  // the record may be gone when it has been sent
   const bool isSent = request->sendDirect ? PerformNow(*request)
                                           : m_hub.client->SendTypedRequest(request, sendMode) != 0;
   if (!isSent) {
@@ -93,8 +92,12 @@ RequestOutputBase PBXWebService::ProcessPBXBaseRequest(PBXWebRequestBase* reques
   return {id, Outcome::kSent, isFlowControlled ? GiveBackHeld(key) : Text()};
 }
 
+PBXWebService::TrackerKey PBXWebService::KeyOf(const PBXWebRequestBase& request) {
+  return {request.m_typedRequestId, request.GetTrackerKey()};
+}
+
 RequestTracker* PBXWebService::FindTracker(const PBXWebRequestBase& request) {
-  const auto found = m_trackers.find({request.m_typedRequestId, request.GetTrackerKey()});
+  const auto found = m_trackers.find(KeyOf(request));
   return found == m_trackers.end() ? nullptr : &found->second;
 }
 
@@ -102,8 +105,7 @@ int32_t PBXWebService::MayLeave(PBXWebRequestBase& request) {
   const Welm::Time now = Welm::Time::Now();
   RequestTracker* const tracker = FindTracker(request);
   if (!tracker) {
-    const TrackerKey key{request.m_typedRequestId, request.GetTrackerKey()};
-    m_trackers.try_emplace(key, request.GetTrackerConfig()).first->second.Record(now);
+    m_trackers.try_emplace(KeyOf(request), request.GetTrackerConfig()).first->second.Record(now);
     return Outcome::kSent;
   }
   if (request.delayIfRecent && tracker->HadRecentReply(now)) return HoldBack(request);
@@ -126,14 +128,13 @@ int32_t PBXWebService::MayLeave(PBXWebRequestBase& request) {
 }
 
 int32_t PBXWebService::HoldBack(PBXWebRequestBase& request) {
-  if (FindHeld({request.m_typedRequestId, request.GetTrackerKey()})) return Outcome::kOtherIsHeld;
+  if (FindHeld(KeyOf(request))) return Outcome::kOtherIsHeld;
   return Hold(request, kTooMany) ? Outcome::kHeld : Outcome::kRefused;
 }
 
 const qNet::OpenRequest* PBXWebService::FindHeld(const TrackerKey& key) {
   return Open().Find([&](const qNet::OpenRequest& open) {
-    return open.IsHeldFor({this, kTooMany}) && open.typed.m_typedRequestId == key.first &&
-           AsPhoneRequest(open)->GetTrackerKey() == key.second;
+    return open.IsHeldFor({this, kTooMany}) && KeyOf(*AsPhoneRequest(open)) == key;
   });
 }
 

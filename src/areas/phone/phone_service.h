@@ -57,6 +57,7 @@ class PBXWebService : public PBXWebServiceAPI,
   enum Reason { kTooMany, kForKey };
   using TrackerKey = std::pair<int32_t, Text>;  // kind of the request, and a key of its own
 
+  static TrackerKey KeyOf(const PBXWebRequestBase& request);
   RequestTracker* FindTracker(const PBXWebRequestBase& request);
   /// kSent: it may leave.
   int32_t MayLeave(PBXWebRequestBase& request);

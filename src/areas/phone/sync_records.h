@@ -20,12 +20,6 @@ void AppendVoicemails(const PhoneSync& m,
 
 namespace NV_webservice {
 
-void ReadSync(const com::norvane::pbx::proto::ResponseEx& reply, CloudPBXSyncResponse& r);
-
-/// Of any request that syncs calls or voicemails.
-template <class Request>
-void HandleResponseForSync(Request& r, const com::norvane::pbx::proto::ResponseEx& reply) {
-  ReadSync(reply, r.syncResponse);
-}
+void HandleResponseForSync(SyncedRecords& r, const com::norvane::pbx::proto::ResponseEx& reply);
 
 }  // namespace NV_webservice
