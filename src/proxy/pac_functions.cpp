@@ -6,6 +6,7 @@
 
 #include <cstring>
 
+#include "proxy/pac_engine.h"
 #include "proxy/pac_time.h"
 
 namespace QuroProxy {
@@ -17,18 +18,12 @@ std::string_view Text(duk_context* script, duk_idx_t index) {
   return {text, length};
 }
 
-PacSurroundings& Surroundings(duk_context* script) {
-  duk_memory_functions functions;
-  duk_get_memory_functions(script, &functions);
-  return *static_cast<PacSurroundings*>(functions.udata);
-}
-
 /// Null when the host has no address. The script keeps a little time to go on without.
 const char* AddressOf(duk_context* script, std::string_view host) {
   constexpr auto kReserve = std::chrono::milliseconds(200);
-  PacSurroundings& around = Surroundings(script);
-  return around.names.Resolve(Welm::CStringT(host),
-                              {around.deadline.time - kReserve, around.deadline.stop});
+  PacEngine& engine = PacEngine::Of(script);
+  return engine.names.Resolve(Welm::CStringT(host),
+                              {engine.deadline.time - kReserve, engine.deadline.stop});
 }
 
 duk_ret_t Answer(duk_context* script, bool value) {
@@ -63,7 +58,7 @@ duk_ret_t shExpMatch(duk_context* script) {
   size_t at = 0, in = 0;
   size_t star = pattern.npos, retry = 0;  // the last "*", and where its text ended at first
   for (size_t step = 1; at < text.size(); ++step) {
-    if (step % 65536 == 0 && pac_time_is_up(&Surroundings(script))) return Answer(script, false);
+    if (step % 65536 == 0) PacEngine::Of(script).KeepTime();
     if (in < pattern.size() && pattern[in] == '*') {
       star = in++;
       retry = at;
@@ -91,7 +86,7 @@ duk_ret_t dnsResolve(duk_context* script) {
 }
 
 duk_ret_t myIpAddress(duk_context* script) {
-  duk_push_string(script, Surroundings(script).names.GetOwnAddress());
+  duk_push_string(script, PacEngine::Of(script).names.GetOwnAddress());
   return 1;
 }
 

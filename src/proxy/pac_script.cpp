@@ -1,46 +1,16 @@
 #include "proxy/pac_script.h"
 
 #include <glib.h>
-#include <malloc.h>
 
 #include <algorithm>
 #include <atomic>
 
-#include "httprequest/transfer_log.h"
-#include "platform/log.h"
+#include "proxy/pac_functions.h"
 
 namespace QuroProxy {
 namespace {
 
-constexpr size_t kMostMemory = 16 << 20;
-
 std::atomic<std::chrono::seconds> g_patience = std::chrono::seconds(2);
-
-void* Reallocate(void* around, void* block, duk_size_t size) {
-  size_t& used = static_cast<PacSurroundings*>(around)->memory;
-  const size_t before = malloc_usable_size(block);
-  // The engine's own loops need memory too, and so they end when the time is up. What gives some
-  // back must never fail.
-  if (size > before && (used - before + size > kMostMemory || pac_time_is_up(around))) {
-    return nullptr;
-  }
-  if (size == 0) {
-    free(block);
-    used -= before;
-    return nullptr;
-  }
-  void* const moved = realloc(block, size);
-  if (moved) used += malloc_usable_size(moved) - before;
-  return moved;
-}
-
-void* Allocate(void* around, duk_size_t size) {
-  return Reallocate(around, nullptr, size);
-}
-
-void Free(void* around, void* block) {
-  Reallocate(around, block, 0);
-}
 
 // The steps that a script takes. Its errors leave them wherever they are.
 
@@ -59,20 +29,19 @@ duk_ret_t Load(duk_context* script, void* argument) {
 struct Question {
   const Welm::CStringT& url;
   const Welm::CStringT& host;
+  Welm::CStringT answer;
 };
 
 duk_ret_t Ask(duk_context* script, void* argument) {
-  const auto& question = *static_cast<const Question*>(argument);
+  auto& question = *static_cast<Question*>(argument);
   duk_dup(script, 0);
   duk_push_lstring(script, question.url.data(), question.url.size());
   duk_push_lstring(script, question.host.data(), question.host.size());
   duk_call(script, 2);
-  return 1;
-}
-
-duk_ret_t DescribeError(duk_context* script, void*) {
-  duk_safe_to_string(script, -1);
-  return 1;
+  duk_size_t length = 0;
+  const char* const answer = duk_get_lstring_default(script, -1, &length, "", 0);
+  question.answer.assign(answer, length);
+  return 0;
 }
 
 /// A script that isn't UTF-8 comes from an old editor, with one byte for each character.
@@ -97,48 +66,19 @@ void SetPacPatienceForTesting(std::chrono::seconds patience) {
   g_patience = patience;
 }
 
-PacScript::PacScript(std::stop_token stop, std::chrono::steady_clock::duration longest)
-    : m_longest(longest), m_around{{{}, std::move(stop)}} {
-  StartTime();
-  m_script.reset(duk_create_heap(Allocate, Reallocate, Free, &m_around, nullptr));
-}
-
 std::unique_ptr<PacScript> PacScript::Load(const std::string& source, std::stop_token stop,
                                            std::chrono::steady_clock::duration longest) {
   std::unique_ptr<PacScript> script(new PacScript(std::move(stop), longest));
   std::string text = ToUtf8(source);
-  if (!script->m_script || !script->Run(QuroProxy::Load, &text)) return nullptr;
-  return script;
-}
-
-void PacScript::StartTime() {
-  m_around.deadline.time = std::chrono::steady_clock::now() + m_longest;
-}
-
-bool PacScript::Run(duk_safe_call_function step, void* argument) {
-  StartTime();
-  const int result = duk_safe_call(m_script.get(), step, argument, 0, 1);
-  // What comes too late may be wrong, since the engine has cut its searches short.
-  if (result == DUK_EXEC_SUCCESS && !pac_time_is_up(&m_around)) return true;
-  duk_safe_call(m_script.get(), DescribeError, nullptr, 1, 1);
-  m_ranOutOfTime = pac_time_is_up(&m_around);
-  const char* const error = duk_get_string_default(m_script.get(), -1, "");
-  // It may quote the URL.
-  Welm::Log(Welm::LogLevel::Warning, "[PacScript::Run] no answer: ",
-            m_ranOutOfTime ? "out of time" : NV_webservice::httprequest::MaskURL(error));
-  duk_pop(m_script.get());
-  return false;
+  return script->m_engine.Run(QuroProxy::Load, &text) ? std::move(script) : nullptr;
 }
 
 bool PacScript::FindProxies(const Welm::CStringT& url, const Welm::CStringT& host,
                             std::vector<ProxyServerSpec>& proxies) {
   std::lock_guard lock(m_mutex);
-  Question question{url, host};
-  if (m_ranOutOfTime || !Run(Ask, &question)) return false;
-  duk_size_t length = 0;
-  const char* const answer = duk_get_lstring_default(m_script.get(), -1, &length, "", 0);
-  proxies = ReadPacAnswer({answer, length});
-  duk_pop(m_script.get());
+  Question question{url, host, {}};
+  if (!m_engine.Run(Ask, &question)) return false;
+  proxies = ReadPacAnswer(question.answer);
   return true;
 }
 
@@ -168,10 +108,6 @@ std::vector<ProxyServerSpec> ReadPacAnswer(const Welm::CStringT& answer) {
     proxies.push_back(std::move(proxy));
   }
   return proxies;
-}
-
-int pac_time_is_up(void* surroundings) {
-  return static_cast<const PacSurroundings*>(surroundings)->deadline.Left().count() == 0;
 }
 
 }  // namespace QuroProxy

@@ -7,7 +7,7 @@
 #include <mutex>
 #include <vector>
 
-#include "proxy/pac_functions.h"
+#include "proxy/pac_engine.h"
 #include "proxy/proxy_server.h"
 
 namespace QuroProxy {
@@ -31,21 +31,11 @@ class PacScript {
                    std::vector<ProxyServerSpec>& proxies);
 
  private:
-  PacScript(std::stop_token stop, std::chrono::steady_clock::duration longest);
-  void StartTime();
+  PacScript(std::stop_token stop, std::chrono::steady_clock::duration longest)
+      : m_engine(std::move(stop), longest) {}
 
-  /// Runs a step that leaves one value on the script's stack.
-  bool Run(duk_safe_call_function step, void* argument);
-
-  struct DestroyHeap {
-    void operator()(duk_context* script) const { duk_destroy_heap(script); }
-  };
-
-  const std::chrono::steady_clock::duration m_longest;
   std::mutex m_mutex;
-  PacSurroundings m_around;
-  std::unique_ptr<duk_context, DestroyHeap> m_script;  // its first value is the function to ask
-  bool m_ranOutOfTime = false;
+  PacEngine m_engine;
 };
 
 /// "PROXY p:8080; DIRECT". What can't be read is left out, and so are logins.

@@ -1,5 +1,7 @@
 #include "proxy/proxy_config.h"
 
+#include <algorithm>
+
 #include "httprequest/transfer_log.h"
 #include "platform/log.h"
 
@@ -53,13 +55,16 @@ ProxyConfig ReadClientSettings(const ClientProxySettings& settings) {
   return config;
 }
 
-const ProxyServerSpec& ChooseByRules(const ProxyConfig& config, std::string_view urlScheme) {
-  static const ProxyServerSpec kNone;
-  if (config.rules_type == ProxyConfig::kOneProxy) return config.single_proxy;
-  if (config.rules_type != ProxyConfig::kByScheme) return kNone;
-  if (config.proxy_for_http.IsValid()) return config.proxy_for_http;
-  if (config.fallback_proxy.IsValid()) return config.fallback_proxy;
-  return urlScheme == "https" ? config.proxy_for_https : kNone;
+std::vector<ProxyServerSpec> ChooseByRules(const ProxyConfig& config, std::string_view urlScheme) {
+  std::vector<ProxyServerSpec> way;
+  const auto add = [&](const ProxyServerSpec& proxy) {
+    if (proxy.IsValid() && std::ranges::find(way, proxy) == way.end()) way.push_back(proxy);
+  };
+  if (config.rules_type == ProxyConfig::kOneProxy) add(config.single_proxy);
+  if (config.rules_type != ProxyConfig::kByScheme) return way;
+  if (urlScheme == "https") add(config.proxy_for_https);
+  add(config.proxy_for_http.IsValid() ? config.proxy_for_http : config.fallback_proxy);
+  return way;
 }
 
 void LogProxyConfig(const ProxyConfig& config) {

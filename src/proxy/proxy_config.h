@@ -1,6 +1,8 @@
 // What the settings say about proxies.
 #pragma once
 
+#include <vector>
+
 #include "proxy/proxy_server.h"
 #include "proxy_service_api.h"
 
@@ -29,8 +31,8 @@ struct ProxyConfig {
 
 ProxyConfig ReadClientSettings(const ClientProxySettings& settings);
 
-/// The way that the manual rules name for a URL of that scheme; invalid when they name none.
-const ProxyServerSpec& ChooseByRules(const ProxyConfig& config, std::string_view urlScheme);
+/// What the manual rules name for a URL of that scheme, in the order of trying.
+std::vector<ProxyServerSpec> ChooseByRules(const ProxyConfig& config, std::string_view urlScheme);
 
 void LogProxyConfig(const ProxyConfig& config);
 

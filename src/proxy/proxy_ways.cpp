@@ -38,9 +38,7 @@ const ProxyWays::Answer* ProxyWays::FreshAnswer(const UrlTarget& target) const {
 }
 
 ProxyWay ProxyWays::Choose(const Answer& answer, const UrlTarget& target) const {
-  if (answer.isGiven) return answer.way;
-  const ProxyServerSpec& proxy = ChooseByRules(m_config, target.scheme);
-  return proxy.IsValid() ? ProxyWay{proxy} : ProxyWay();
+  return answer.isGiven ? answer.way : ChooseByRules(m_config, target.scheme);
 }
 
 ProxyWay ProxyWays::Find(const Welm::CStringT& url) const {

@@ -83,10 +83,17 @@ bool ReadDesktop(ProxyConfig& config) {
   return true;
 }
 
+/// Its name may be in capitals, except that of "http_proxy": where a web server runs a program,
+/// "HTTP_PROXY" is a header of the request.
+Welm::CStringT Variable(std::string_view name) {
+  const char* const value = getenv(name.data());
+  if ((value && *value) || name == "http_proxy") return value;
+  return getenv(GlibPtr<char>(g_ascii_strup(name.data(), -1)).get());
+}
+
 /// "http://user:pass%40word@p:3128/", a URL in all but name.
-ProxyServerSpec ReadVariable(const char* name) {
-  const char* const value = name ? getenv(name) : nullptr;
-  if (!value) return {};
+ProxyServerSpec ReadProxy(const char* variable) {
+  const Welm::CStringT value = Variable(variable);
   std::string_view text = value;
   while (text.ends_with('/')) text.remove_suffix(1);
   ProxyServerSpec proxy = ParseProxyServer(text, kHttpScheme);
@@ -97,13 +104,12 @@ ProxyServerSpec ReadVariable(const char* name) {
 
 void ReadEnvironment(ProxyConfig& config) {
   for (const SystemProxy& row : kSystemProxies) {
-    Take(ReadVariable(row.variable), row.target, config);
+    if (row.variable) Take(ReadProxy(row.variable), row.target, config);
   }
-  const Welm::CStringT hosts = getenv("no_proxy");
+  Welm::CStringT hosts = Variable("no_proxy");
+  for (char& c : hosts) c = c == ' ' || c == '\t' ? ',' : c;
   Welm::CStringT host;
   for (int next = hosts.Tokenize(',', 0, host); next; next = hosts.Tokenize(',', next, host)) {
-    host.TrimLeft();
-    host.TrimRight();
     if (host.starts_with('.')) host.erase(0, 1);
     AddBypassRule(host, config);
     // A name stands there for all that is below it.

@@ -1,10 +1,10 @@
 #include "qWebService/links.h"
 
+#include <glib.h>
 #include <profile.pb.h>
 #include <re2/re2.h>
 
 #include <algorithm>
-#include <regex>
 
 #include "core/constants.h"
 #include "crypto/encodings.h"
@@ -54,23 +54,23 @@ bool OpensAppTab(const Text& query) {
 }
 
 /// Whether the first match reaches the end of the URL. Patterns that look ahead or back are only
-/// understood by a matcher whose time and stack can grow with the text, so long URLs don't get
-/// there.
+/// understood by the second matcher, which gives up when they take too long.
 bool MatchesToTheEnd(const Text& url, const Text& pattern) {
-  constexpr size_t kLongestForBacktracking = 2000;
   const re2::RE2 regex(pattern, re2::RE2::Quiet);
   if (regex.ok()) {
     re2::StringPiece match;
     return regex.Match(url, 0, url.size(), re2::RE2::UNANCHORED, &match, 1) &&
            match.end() == url.data() + url.size();
   }
-  if (url.size() > kLongestForBacktracking) return false;
-  try {
-    std::smatch match;
-    return std::regex_search(url, match, std::regex(pattern)) && match.suffix().length() == 0;
-  } catch (const std::regex_error&) {
-    return false;
-  }
+  GRegex* const looking = g_regex_new(pattern.c_str(), G_REGEX_RAW, {}, nullptr);
+  if (!looking) return false;
+  GMatchInfo* match = nullptr;
+  int end = -1;
+  g_regex_match_full(looking, url.data(), gssize(url.size()), 0, {}, &match, nullptr);
+  g_match_info_fetch_pos(match, 0, nullptr, &end);
+  g_match_info_free(match);
+  g_regex_unref(looking);
+  return size_t(end) == url.size();
 }
 
 }  // namespace

@@ -58,7 +58,9 @@ TEST_F(LinkTest, MayFollowAPatternOfAnyLength) {
   hub.user.linkPattern = "x\\.example/(?!b).*";  // needs a matcher that looks ahead
   EXPECT_EQ(KindOf("https://x.example/a"), 5);
   EXPECT_EQ(KindOf("https://x.example/b"), 0);
-  EXPECT_EQ(KindOf(longUrl), 0) << "too long for that one";
+  EXPECT_EQ(KindOf(longUrl), 5);
+  hub.user.linkPattern = "(?!b)(a|aa)+$";
+  EXPECT_EQ(KindOf(longUrl + "b"), 0) << "it would take for ever";
   hub.user.linkPattern = "(";
   EXPECT_EQ(KindOf("https://x.example/a"), 0);
 }

@@ -85,7 +85,9 @@ TEST_F(ProxyManager, FollowsTheSettings) {
   } const cases[] = {
       {{.named_proxy = "a:1;http=b:2"}, "https://h.test/", "1 a:1, 0"},
       {{.named_proxy = "http=a:1;socks=b"}, "https://h.test/", "1 a:1, 0"},
-      {{.named_proxy = "socks=b;https=c:3"}, "https://h.test/", "2 b:1080, 0"},
+      {{.named_proxy = "socks=b;https=c:3"}, "https://h.test/", "1 c:3, 2 b:1080, 0"},
+      {{.named_proxy = "http=b:2;https=c:3"}, "http://h.test/", "1 b:2, 0"},
+      {{.named_proxy = "http=b:2;https=b:2"}, "https://h.test/", "1 b:2, 0"},
       {{.named_proxy = "https=c:3"}, "h.test/path", "1 c:3, 0"},
       {{.named_proxy = "https=c:3"}, "http://h.test/", ""},
       {{.named_proxy = "ftp=c:3"}, "https://h.test/", ""},

@@ -104,6 +104,9 @@ TEST_F(PacScriptTest, EndsInTime) {
            "throw {toString: function() { while (true) {} }}",
            "var evil = /(a|aa)+$/; while (true) { try { evil.test(Array(50).join('a') + 'b') } "
            "catch (e) {} }",
+           // Its memory is full, and each of many calls catches every error.
+           "try { for (var all = [];;) all.push({}) } catch (e) {}"
+           "function f() { try { return f() } catch (e) { return f() } } f()",
        }) {
     const auto script = Load("function FindProxyForURL(url) { if (url == 'x') {" + body + "} }",
                              std::chrono::seconds(2));
@@ -171,6 +174,29 @@ TEST_F(PacScriptTest, CanBeStoppedAnywhere) {
     EXPECT_FALSE(script->FindProxies("x", "", proxies)) << body;
     stopping.join();
   }
+}
+
+TEST_F(PacScriptTest, CanBeStoppedWhileItsEngineIsMade) {
+  auto longest = std::chrono::microseconds(0);
+  const auto load = [&] { return PacScript::Load("function FindProxyForURL() {}", {}, longest); };
+  while (!load()) ++longest;
+}
+
+TEST_F(PacScriptTest, NeedsLittleOfItsThreadsStack) {
+  const auto load = [](void*) -> void* {
+    const std::string brackets(9000, '(');
+    EXPECT_EQ(Answer("return " + brackets), "none");
+    EXPECT_EQ(Answer("return /" + brackets + "/.test(url)"), "none");
+    EXPECT_EQ(Answer("return /^(a|b)*$/.test(Array(9000).join('a'))"), "none");
+    return nullptr;
+  };
+  pthread_attr_t small;
+  pthread_attr_init(&small);
+  pthread_attr_setstacksize(&small, 1 << 20);
+  pthread_t thread;
+  ASSERT_EQ(pthread_create(&thread, &small, load, nullptr), 0);
+  pthread_join(thread, nullptr);
+  pthread_attr_destroy(&small);
 }
 
 TEST_F(PacScriptTest, IsFetchedFromWhereItHasMoved) {

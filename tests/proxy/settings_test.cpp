@@ -110,10 +110,12 @@ TEST(SystemSettings, ComeFromTheEnvironmentWhenTheDesktopHasNone) {
   const DesktopProxies desktop;
   EXPECT_FALSE(ReadSystemSettings().HasProxies());
   setenv("http_proxy", "http://a%6En:a%40b@p:3128/", 1);
-  setenv("all_proxy", "socks5://s", 1);
-  setenv("no_proxy", "localhost, .example,10.0.0.0/8", 1);
+  setenv("HTTPS_PROXY", "q:1", 1);
+  setenv("ALL_PROXY", "socks5://s", 1);
+  setenv("no_proxy", "localhost, .example 10.0.0.0/8", 1);
   const ProxyConfig config = ReadSystemSettings();
   EXPECT_EQ(Show(config.proxy_for_http), "4 p:3128 ann:a@b");
+  EXPECT_EQ(Show(config.proxy_for_https), "4 q:1");
   EXPECT_EQ(Show(config.fallback_proxy), "16 s:1080");
   EXPECT_EQ(config.bypass_rules, "localhost;*.localhost;example;*.example;10.0.0.0/8;*.10.0.0.0/8");
 }
