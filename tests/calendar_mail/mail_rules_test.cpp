@@ -409,6 +409,7 @@ TEST_F(Mailbox, GraphTakesPiecesWithoutAToken) {
   EXPECT_EQ(Graph<MailGraphUploadRequest>(12331,
                                           [](auto& r) {
                                             r.m_uploadUrl = "https://graph.example/up";
+                                            r.m_graphBaseUrl.clear();
                                             r.m_chunk = "1234";
                                             r.m_uploadHeaders = {{"Content-Range", "bytes 0-3/10"}};
                                           }),

@@ -26,6 +26,8 @@ void QuroMailWebService::Add(std::span<const MailRow> rows, bool isGraph) {
 
 Text QuroMailWebService::ServerOf(const Kind& kind, const MailAPIBaseRequest& r) {
   constexpr int32_t kNotificationService = 148;
+  const auto* const upload = dynamic_cast<const MailGraphUploadRequest*>(&r);
+  if (upload) return upload->m_uploadUrl;  // all that a piece needs
   if (kind.isGraph) return r.m_graphBaseUrl;
   if (kind.row->traits & kSession) return m_core.context.GetWebServerURL(kNotificationService);
   if (r.m_mailProvider == r.kGoogle) return g_GoogleApisHost;
