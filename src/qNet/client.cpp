@@ -168,19 +168,25 @@ void UrlRequestClient::OnRequestFinished(CHttpRequest* request) {
   Handed handed = m_handed.Take(request);
   if (!handed.request) return;
   if (MayBeTheProxy(request->GetCurlCode())) m_proxies->ExpireDetectTime();
-  if (handed.state == Handed::GivenUp) {
-    // Its owner may have let the host tick when he was told.
-    m_endedInTick.emplace_back().handed.push_back(std::move(handed));
-    return;
+  if (handed.state == Handed::Cancelled) {
+    EndCancelled(std::move(handed));
+  } else if (handed.state != Handed::GivenUp) {
+    DeliverFinished(handed);
   }
-  if (handed.state == Handed::Cancelled) return EndCancelled(std::move(handed));
-  if (!IsResultOfRace(handed)) return DropPart(*request, std::move(handed.waiter));
-
-  if (handed.race) MarkAsResult(*request, *handed.race);
-  DeliverTransfer(*request, std::move(handed.waiter), false);
+  // The host may tick from within a call of the request, which must outlive that.
+  if (m_ticks > 1 || handed.state == Handed::GivenUp) {
+    m_endedInTick.emplace_back().handed.push_back(std::move(handed));
+  }
 }
 
-void UrlRequestClient::EndCancelled(Handed handed) {
+void UrlRequestClient::DeliverFinished(Handed& handed) {
+  CHttpRequest& request = *handed.request;
+  if (!IsResultOfRace(handed)) return DropPart(request, std::move(handed.waiter));
+  if (handed.race) MarkAsResult(request, *handed.race);
+  DeliverTransfer(request, std::move(handed.waiter), false);
+}
+
+void UrlRequestClient::EndCancelled(Handed&& handed) {
   CHttpRequest& request = *handed.request;
   m_typed.Complete(request.m_ticket, WithResult(int32_t(request.GetErrorCode())));
   Waiter& waiter = handed.waiter;

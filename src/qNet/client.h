@@ -115,7 +115,8 @@ class UrlRequestClient : public IUrlRequestClient,
   void HandOverParked(RequestPtr request);
   void OnRequestFinished(CHttpRequest* request) override;
   void Cancel(Handed& handed, int32_t reason);
-  void EndCancelled(Handed handed);
+  void DeliverFinished(Handed& handed);
+  void EndCancelled(Handed&& handed);
   void GiveUp(CHttpRequest& request);
   void DeliverTransfer(CHttpRequest& request, Waiter waiter, bool failed);
   void Deliver(CHttpRequest& request, Waiter waiter, bool failed);

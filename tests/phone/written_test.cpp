@@ -35,7 +35,7 @@ TEST_F(WrittenPhone, BringsItsKeyAndSaysWhy) {
   PBXUpdateMessagesStatusRequest r;
   r.msgIds = {"1", "", "3"};
   r.status = 2;
-  r.invokeReason = 11;
+  r.invokeReason = r.kManyPushed;
   EXPECT_EQ(Write(r),
             "POST https://phone.example/api/v2/pbx/client/pb/messages/status "
             "[cv=mac 6.1 (2)&msgIds=1,3&status=mark-unread] <invoke-reason: after-qpns-threshold> "

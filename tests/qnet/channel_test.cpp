@@ -20,7 +20,9 @@ struct ChannelSink : IWebSocketSink {
   }
   void OnData(const Text& id, std::string_view data, int32_t type) override {
     Note(id, std::to_string(type) + " " + std::string(data));
+    const std::string before(data);
     if (onData) onData();
+    EXPECT_EQ(data, before);
   }
   void OnClose(const Text& id, int32_t code) override { Note(id, "close " + std::to_string(code)); }
   void OnCloseReason(const Text& id, std::string_view reason) override {
@@ -93,6 +95,26 @@ TEST_F(Channels, EndWithWhatTheServerSays) {
   Pass(10);
   HearUntil("close 4000");
   EXPECT_THAT(sink.notes, ElementsAre("connect 0", "reason why", "1 late", "close 4000"));
+}
+
+/// As when a message opens a dialog, behind which the host goes on.
+TEST_F(Channels, MayEndWhileTheHostTicksWithinACall) {
+  Answer([](WebSocketPeer& peer) {
+    peer.Write({.opcode = 1, .payload = "one"});
+    WebSocketFrame frame;
+    peer.Read(frame);
+    for (const char* text : {"two", "three"}) peer.Write({.opcode = 1, .payload = text});
+  });
+  sink.onData = [&] {
+    sink.onData = {};
+    service.SendText(sink.channel, "next");
+    HearUntil("close -1");
+    Tick(3);
+  };
+  Open();
+  HearUntil("close -1");
+  Tick(3);
+  EXPECT_THAT(sink.notes, ElementsAre("connect 0", "1 one", "1 two", "1 three", "close -1"));
 }
 
 /// What follows would belong to it for ever.

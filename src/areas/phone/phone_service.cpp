@@ -21,7 +21,7 @@ namespace {
 constexpr int32_t kFirstKind = 6000, kLastKind = 7000;
 constexpr int32_t kCancelled = -1, kTransferFailed = 5003;
 
-/// Why the client asks; the server counts the reasons.
+/// By the numbers of PBXWebRequestBase::InvokeReason.
 Welm::CStringT InvokeReason(int32_t reason) {
   constexpr const char* kReasons[] = {"",
                                       "qpns",

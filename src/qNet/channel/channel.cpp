@@ -166,7 +166,10 @@ void CWebSocketChannel::OnFrame(const FrameReader::Frame& frame) {
     case kTextFrame:
     case kBinaryFrame:
       if (frame.payload.empty()) return;
-      return Tell([&](IWebSocketSink& sink) { sink.OnData(m_id, frame.payload, frame.opcode); });
+      return Tell([&](IWebSocketSink& sink) {
+        const std::string data(frame.payload);  // more may arrive meanwhile
+        sink.OnData(m_id, data, frame.opcode);
+      });
     case kCloseFrame:
       return OnCloseFrame(frame.payload);
     case kPingFrame:

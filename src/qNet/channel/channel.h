@@ -41,6 +41,8 @@ class CWebSocketChannel {
 
   const Text& Id() const { return m_id; }
   State GetState() const { return m_state; }
+  /// The channel may be deleted: it has ended, and its sink is in none of its calls.
+  bool IsOver() const { return m_state == kFinished && m_calls == 0; }
   void SetKeepAlive(int64_t seconds);
 
  private:
@@ -62,7 +64,10 @@ class CWebSocketChannel {
   /// tell([&](IWebSocketSink& sink) …), unless the channel has left.
   template <class Call>
   void Tell(Call call) {
-    if (m_sink) call(*m_sink);
+    if (!m_sink) return;
+    ++m_calls;
+    call(*m_sink);
+    --m_calls;
   }
 
   const Client m_client;
@@ -78,6 +83,7 @@ class CWebSocketChannel {
   Welm::Time m_connectStart, m_closeStart;  // no time: not under way
   int32_t m_closeCode = -1;
   bool m_isClosedLocally = false;
+  int m_calls = 0;  // under way; the host may tick meanwhile
 };
 
 }  // namespace NV_webservice

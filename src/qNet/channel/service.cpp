@@ -44,13 +44,13 @@ void CWebSocketService::CloseAllChannels() {
 
 /// Sinks may open and close channels meanwhile.
 void CWebSocketService::HeartBeat() {
-  m_left.clear();
+  std::erase_if(m_left, [](const ChannelPtr& channel) { return channel->IsOver(); });
   std::vector<Text> ids;
   for (const auto& [id, channel] : m_channels) ids.push_back(id);
   for (const Text& id : ids) {
     CWebSocketChannel* const channel = Find(id);
     if (!channel) continue;
-    if (channel->GetState() == CWebSocketChannel::kFinished) {
+    if (channel->IsOver()) {
       m_channels.erase(id);
     } else {
       channel->OnHeartBeat();

@@ -33,7 +33,7 @@ class CWebSocketService final : public IWebSocketService {
   const CWebSocketChannel::Client m_client;
   IWebSocketSink* m_sink = nullptr;
   std::map<Text, ChannelPtr> m_channels;
-  std::vector<ChannelPtr> m_left;  // until the next tick, since one of them may be calling
+  std::vector<ChannelPtr> m_left;  // since one of them may be calling
 };
 
 }  // namespace NV_webservice

@@ -91,13 +91,13 @@ void CMQTTService::OnPacket(const mqtt::Packet& packet) {
 }
 
 void CMQTTService::OnPublish(const mqtt::Packet& packet) {
-  const bool hasSource = packet.kind != mqtt::kPlain;
-  if (packet.kind != mqtt::kCompressed) {
-    return m_sink->OnMessage(packet.sourceId, hasSource, packet.data, packet.topic);
-  }
   std::string data;
-  if (!crypto::Gunzip(packet.data, data)) return;
-  m_sink->OnMessage(packet.sourceId, hasSource, data, packet.topic);
+  if (packet.kind != mqtt::kCompressed) {
+    data = packet.data;  // more may arrive while the host looks at it
+  } else if (!crypto::Gunzip(packet.data, data)) {
+    return;
+  }
+  m_sink->OnMessage(packet.sourceId, packet.kind != mqtt::kPlain, data, packet.topic);
 }
 
 void CMQTTService::OnClose(const Text&, int32_t) {
@@ -113,7 +113,7 @@ void CMQTTService::BeforeTerm() {
 
 void CMQTTService::OnIdle(Welm::Time now) {
   if (!m_channel) return;
-  if (m_channel->GetState() == CWebSocketChannel::kFinished) return m_channel.reset();
+  if (m_channel->IsOver()) return m_channel.reset();
   m_channel->OnHeartBeat();
   if (m_channel->GetState() == CWebSocketChannel::kOpen) KeepAlive(now);
 }
