@@ -43,10 +43,8 @@ class CNVWebServiceContext {
 
   // Addresses.
 
-  /// `serviceKind` is the type of the request that will go there, or 0. With `useFixed` it is the
-  /// account's own fixed server, as it was given.
-  Welm::CStringT GetWebServerURL(int32_t serviceKind = 0, int32_t loginKind = 102,
-                                 int32_t useFixed = 0);
+  /// `serviceKind` is the type of the request that will go there, or 0.
+  Welm::CStringT GetWebServerURL(int32_t serviceKind = 0);
   /// What servers have announced for that kind.
   Welm::CStringT GetServerDomain(int32_t serviceKind);
   Welm::CStringT GetNWSWebServerURL(int32_t typedRequestId);

@@ -80,9 +80,7 @@ void CNVWebServiceContext::ResolveWebServer() {
   m_webServer = DoesPolicyWantGovernment() ? g_GovernmentWebHost : g_CommercialWebHost;
 }
 
-Welm::CStringT CNVWebServiceContext::GetWebServerURL(int32_t serviceKind, int32_t /*loginKind*/,
-                                                     int32_t useFixed) {
-  if (useFixed) return user.urls.webDomain;
+Welm::CStringT CNVWebServiceContext::GetWebServerURL(int32_t serviceKind) {
   ResolveWebServer();
   const KindRule* const rule = FindRule(serviceKind);
   if (!rule) return m_webServer;

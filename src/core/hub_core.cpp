@@ -2,11 +2,6 @@
 
 #include "net_diagnostic_sink.h"
 
-void HubCore::CheckHourlyMark(Welm::Time now) {
-  const bool isNew = hourlyMark == Welm::Time() || now < hourlyMark;
-  if (isNew || now - hourlyMark >= Welm::TimeDelta::FromSeconds(3600)) hourlyMark = now;
-}
-
 void HubCore::OnHttpRequestFinished(const CNVWebServiceContext::CHttpRequest& request,
                                     bool failed) {
   constexpr int32_t kSignIn = 1, kSignOut = 2, kFileDownload = 17, kSetPassword = 39;

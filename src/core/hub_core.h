@@ -55,7 +55,6 @@ struct HubCore : NV_webservice::httprequest::IWebAddresses {
   std::vector<HubService*> services;
   /// In this tick, after the network had changed.
   bool hasProxyDetectionEnded = false;
-  bool isNetworkUp = false;  // as the host has last said
 
   // The host's, and may be missing.
   IGenericMessageSink* messageSink = nullptr;
@@ -66,9 +65,7 @@ struct HubCore : NV_webservice::httprequest::IWebAddresses {
 
   NV_webservice::QuroMonitorLogSampling sampling;  // of telemetry events
   EventLog events;
-  Welm::CStringT clientText1, clientText2;  // the sinks' answers at the start
-  Welm::CStringT localAddress;              // empty until a request has shown it
-  std::vector<Welm::CStringT> extraWebURLs;
+  Welm::CStringT localAddress;             // empty until a request has shown it
   std::vector<Welm::CStringT> ownOrigins;  // further sites whose links are the product's
   Welm::CStringT linkHostURL;              // links to its host open in the client
   Welm::CStringT dtHelpUrl, dtResultUrl;   // of the last meeting that has named them
@@ -92,6 +89,10 @@ struct HubCore : NV_webservice::httprequest::IWebAddresses {
   HubCore(const HubCore&) = delete;
 
   Welm::CStringT GetWebAddress() override { return context.GetWebServerURL(); }
+  /// The account's own fixed web server, if requests go there; else the usual one.
+  Welm::CStringT GetAccountServerURL() {
+    return useStoredServerURL ? user.urls.webDomain : context.GetWebServerURL();
+  }
   const std::vector<Welm::CStringT>& GetOwnOrigins() override { return ownOrigins; }
 
   /// Who serves what, from a reply to the signed-in user or (`inMeeting`) to a participant. Stores
@@ -111,10 +112,6 @@ struct HubCore : NV_webservice::httprequest::IWebAddresses {
   void SetServerDomainInfo(int32_t mode, const ServerDomainInfo& info, int32_t loginKind);
   /// The host's own choice.
   void SetWebDomain(const Welm::CStringT& url);
-
-  /// Moves the mark on when it is an hour old, or when the clock was set back.
-  void CheckHourlyMark(Welm::Time now);
-  Welm::Time hourlyMark;  // when the client was last at work, to the hour
 
   /// Tells the sinks about a request that failed or was sent elsewhere.
   void OnHttpRequestFinished(const CNVWebServiceContext::CHttpRequest& request, bool failed);

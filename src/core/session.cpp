@@ -35,9 +35,7 @@ QuroSessionMgr::QuroSessionMgr(HubCore& core) : m_core(core), m_memos(core.user.
 
 void QuroSessionMgr::SetMemo(SessionMemoIndex memo, const Welm::CSensitiveStringT& value,
                              int64_t lifetime) {
-  const Welm::Time lastRefresh = m_memos[memo].m_lastRefreshAttempt;
   m_memos[memo].Set(value, Welm::Time::Now() + Welm::TimeDelta::FromSeconds(lifetime));
-  m_memos[memo].m_lastRefreshAttempt = lastRefresh;  // the new key may end soon, too
 }
 
 bool QuroSessionMgr::OnRequestDone(const CHttpRequest& request) {

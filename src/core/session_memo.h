@@ -20,7 +20,7 @@ struct CQuroSessionMemo {
   Welm::Time m_stateTime;  // when the first memo was last seen in use
   int32_t m_refreshRunning = 0;
   Welm::CSensitiveStringT m_lastValue;  // stays when the value is emptied elsewhere
-  Welm::Time m_lastRefreshAttempt;
+  Welm::Time m_lastRefreshAttempt;      // stays, since the new key may end soon, too
   std::chrono::steady_clock::time_point m_setTime;
 
   void Set(const Welm::CSensitiveStringT& value, Welm::Time expiry) {
@@ -29,7 +29,6 @@ struct CQuroSessionMemo {
     m_value = m_lastValue = value;
     m_expiry = expiry;
     m_setTime = std::chrono::steady_clock::now();
-    m_lastRefreshAttempt = {};
   }
 
   bool HasExpiry() const { return m_expiry != Welm::Time(); }

@@ -2,18 +2,6 @@
 
 using namespace NV_webservice::httprequest;
 
-RequestPtr CreateTelemetryUploadRequest(CNVWebServiceContext& context, int32_t channel,
-                                        const Welm::CStringT& events, int32_t typedId) {
-  const Welm::CStringT collector = WithHttps(context.GetCollectionOption(channel).m_url);
-  return Post(context, collector, "com.snowplowanalytics.snowplow/tp2")
-      .Needs(events)
-      .TypedId(typedId)
-      .Body(events, kJson)
-      .Policy()
-      .NoCommonHeaders()
-      .Finish();
-}
-
 RequestPtr CreateQBUrlRequest(const UrlRequestParams_s& params) {
   constexpr int32_t kType = 535;
   const int32_t method = params.post ? kPost : params.body.empty() ? kGet : kGetWithBody;

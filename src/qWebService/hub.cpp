@@ -18,28 +18,31 @@
 #include "requests/http_call.h"
 #include "telemetry/metrics_names.h"
 
-CNVWebService::CNVWebService()
-    : AccountApi(static_cast<HubCore&>(*this)),
-      BizApi(static_cast<HubCore&>(*this)),
-      ChatFiles(static_cast<HubCore&>(*this)),
-      ChatServices(static_cast<HubCore&>(*this)),
-      ClientLogs(static_cast<HubCore&>(*this)),
-      ClientServices(static_cast<HubCore&>(*this)),
-      CloudDocuments(static_cast<HubCore&>(*this)),
-      EncodingsApi(static_cast<HubCore&>(*this)),
-      FileServices(static_cast<HubCore&>(*this)),
-      HubApi(static_cast<HubCore&>(*this)),
-      Links(static_cast<HubCore&>(*this)),
-      Marketplaces(static_cast<HubCore&>(*this)),
-      MeetingApi(static_cast<HubCore&>(*this)),
-      ModelFactory(static_cast<HubCore&>(*this)),
-      ModuleRequests(static_cast<HubCore&>(*this)),
-      MonitorLogApi(static_cast<HubCore&>(*this)),
-      Notes(static_cast<HubCore&>(*this)),
-      PhoneApi(static_cast<HubCore&>(*this)),
-      ProviderClients(static_cast<HubCore&>(*this)),
-      ProxyService(static_cast<HubCore&>(*this)),
-      CQuroNetDiagMgr(static_cast<HubCore&>(*this)),
+/// All parts want the core, which is the first of them.
+CNVWebService::CNVWebService() : CNVWebService(static_cast<HubCore&>(*this)) {}
+
+CNVWebService::CNVWebService(HubCore& core)
+    : AccountApi(core),
+      BizApi(core),
+      ChatFiles(core),
+      ChatServices(core),
+      ClientLogs(core),
+      ClientServices(core),
+      CloudDocuments(core),
+      EncodingsApi(core),
+      FileServices(core),
+      HubApi(core),
+      Links(core),
+      Marketplaces(core),
+      MeetingApi(core),
+      ModelFactory(core),
+      ModuleRequests(core),
+      MonitorLogApi(core),
+      Notes(core),
+      PhoneApi(core),
+      ProviderClients(core),
+      ProxyService(core),
+      CQuroNetDiagMgr(core),
       m_requestClient(*this),
       m_detectionNotice(*this),
       m_clientLogs(*this) {
@@ -50,7 +53,7 @@ CNVWebService::CNVWebService()
   AddCatalogue(typedRequests);
   ServeCalls(*this);
   ServeHttpCalls(*this);
-  SetServices([&core = static_cast<HubCore&>(*this)](std::weak_ptr<qWebRequestAgent> agent) {
+  SetServices([&core](std::weak_ptr<qWebRequestAgent> agent) {
     return std::make_shared<BizServices>(core, std::move(agent));
   });
   m_networkMonitor.AddListener(m_detectionNotice);
@@ -113,7 +116,8 @@ void CNVWebService::RestoreServerDomains() {
 }
 
 void CNVWebService::AskHost() {
-  sinks.ForEach([this](INVWebServiceSink& sink) { sink.OnClientTexts(clientText1, clientText2); });
+  Welm::CStringT first, second;
+  sinks.ForEach([&](INVWebServiceSink& sink) { sink.OnClientTexts(first, second); });
   auto* const data =
       static_cast<IQuroClientData*>(Welm::GetQuroCommonInterface(IQuroClientData::kClassId));
   if (!data) return;
@@ -136,7 +140,6 @@ void CNVWebService::NotifyBeforeTerm() {
 }
 
 void CNVWebService::NotifyAppActive() {
-  CheckHourlyMark(Welm::Time::Now());
   for (HubService* service : services) service->AppActive();
 }
 
@@ -145,8 +148,7 @@ void CNVWebService::NotifyAppInActive() {
 }
 
 bool CNVWebService::NotifyNetworkStateChanged(uint32_t state, uint32_t /*flag*/) {
-  isNetworkUp = state == 0;
-  if (isNetworkUp) CheckHourlyMark(Welm::Time::Now());
+  const bool isNetworkUp = state == 0;
   for (HubService* service : services) service->NetworkChanged(isNetworkUp);
   return isNetworkUp;
 }
@@ -157,7 +159,6 @@ void CNVWebService::OnIdle() {
                                             {.heartbeat = kTick});
   const Welm::Time now = Welm::Time::Now();
   Welm::QuroWorkerFactory::GetDefaultMessageLoop().Drain();
-  CheckHourlyMark(now);
   hasProxyDetectionEnded = false;
   for (HubService* service : services) service->OnIdle(now);
   Welm::FlushLog();

@@ -78,6 +78,7 @@ class CNVWebService : protected HubCore,
   using HubApi::SetWebDomain;
 
  private:
+  explicit CNVWebService(HubCore& core);
   void ReadOwnOrigins();
   void RestoreServerDomains();
   void AskHost();

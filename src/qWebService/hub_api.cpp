@@ -77,7 +77,8 @@ int HubApi::HmacSha256Base64(const Text& message, const Text& key, char* text, i
 
 HubApi::Text HubApi::GetWebServerURL(int32_t forMeetings, int32_t useFixed) {
   constexpr int32_t kMeetingKind = 6;
-  return Context().GetWebServerURL(forMeetings ? kMeetingKind : 0, 102, useFixed);
+  return useFixed ? m_core.user.urls.webDomain
+                  : Context().GetWebServerURL(forMeetings ? kMeetingKind : 0);
 }
 
 HubApi::Text HubApi::GetNWSServerURL() {

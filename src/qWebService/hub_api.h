@@ -98,7 +98,7 @@ class HubApi : public virtual INVWebServiceAPI {
   void ClearWorkersFlag() override;
   void SetWorkersSecondFlag() override;
 
-  void SetExtraWebURLs(const std::vector<Text>& urls) override { m_core.extraWebURLs = urls; }
+  void SetExtraWebURLs(const std::vector<Text>&) override {}  // nothing depends on them
   void SetUseStoredServerURL(int32_t flag) override { m_core.useStoredServerURL = flag; }
   int32_t GetNetworkFlag() override { return m_core.useStoredServerURL; }
 

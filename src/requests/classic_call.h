@@ -36,6 +36,10 @@ struct ClassicReplyOf {
   bool isReadable;  // else `message` says nothing
 };
 
+// A call ends in one of four ways: the transfer has failed, the status is bad, the reply can't be
+// read, or it brings the server's result. Its conduct says what the host hears of each beside the
+// call's own sink operation.
+
 /// When `OnRequestIssue` comes, seen from the call's own sink operation.
 enum class Notice : uint8_t { None, Before, After };
 
@@ -98,54 +102,51 @@ void TellFlag(HubCore& hub, const Conduct& conduct, const Message& message) {
   }
 }
 
+/// What a call's own sink operation is told, and what `OnRequestIssue` says around it.
+struct Verdict {
+  int32_t code;
+  Notice notice = Notice::None;
+  int32_t issue = INVWebServiceSink::kRefused;
+  int32_t detail = 0;
+};
+/// Nothing when there is a reply to read.
+std::optional<Verdict> JudgeTransfer(const Conduct& conduct,
+                                     const Completions::CHttpRequest& request, bool failed);
+Verdict JudgeUnreadable(const Conduct& conduct, const Completions::CHttpRequest& request);
+/// `isWhole`: the message carries what was asked for.
+Verdict JudgeMessage(const Conduct& conduct, int32_t result, bool isWhole);
+
 /// `tell` stands in for that of the row, and may know more than the hub.
 template <class Message, class Tell>
 void Judge(HubCore& hub, const ClassicRowOf<Message>& row, Completions::CHttpRequest& request,
            bool failed, const Tell& tell) {
-  constexpr int32_t kTransferFailed = 5003, kGood = 200, kMoved = 302;
   const CWelmPerfTelemetryStacks scope("webservice", row.label);
   const Conduct& conduct = row.conduct;
   if (!conduct.isUnnoticed) hub.OnHttpRequestFinished(request, failed);
-  const int32_t status = request.GetHttpStatus(), transferCode = int32_t(request.GetErrorCode());
+
   Message message;
-  int32_t code = kTransferFailed, issue = INVWebServiceSink::kRefused, detail = status;
-  Notice notice = Notice::None;
-  bool isReadable = false;
-  if (failed) {
-    // Everybody has heard of it already.
-    if (conduct.tellsWhyItFailed) code = transferCode;
-  } else if (status == kMoved && conduct.movedCode) {
-    code = conduct.movedCode;
-  } else if (status != kGood && !conduct.readsAnyStatus) {
-    code = transferCode;
-    notice = conduct.badStatus;
-    if (conduct.transferCode != TransferCode::NotTold) detail = transferCode;
-  } else if (!ParseProtoFromBuffer(message,
-                                   {request.GetResponseData(), request.GetResponseDataSize()})) {
-    message.Clear();
-    code = conduct.unreadableCode ? conduct.unreadableCode : transferCode;
-    issue = INVWebServiceSink::kUnreadable;
-    notice = conduct.unreadable;
-    if (conduct.transferCode == TransferCode::Always) detail = transferCode;
-  } else {
-    isReadable = true;
-    code = detail = message.result();
+  std::optional<Verdict> verdict = JudgeTransfer(conduct, request, failed);
+  const bool isReadable =
+      !verdict &&
+      ParseProtoFromBuffer(message, {request.GetResponseData(), request.GetResponseDataSize()});
+  if (isReadable) {
+    const int32_t result = message.result();
     if (conduct.flagFirst) TellFlag(hub, conduct, message);
-    if (conduct.isSentAgain && hub.session.ResendForResultCode(request, code)) return;
-    if (row.carries && !(message.*row.carries)()) {
-      issue = INVWebServiceSink::kUnreadable;
-      notice = Notice::Before;
-    } else if (code) {
-      notice = conduct.refused;
-    }
+    if (conduct.isSentAgain && hub.session.ResendForResultCode(request, result)) return;
+    verdict = JudgeMessage(conduct, result, !row.carries || (message.*row.carries)());
+  } else if (!verdict) {
+    message.Clear();
+    verdict = JudgeUnreadable(conduct, request);
   }
 
   const auto notify = [&](Notice when) {
-    if (notice != when) return;
-    hub.sinks.Notify(&INVWebServiceSink::OnRequestIssue, request.GetURL(), issue, detail);
+    if (verdict->notice != when) return;
+    hub.sinks.Notify(&INVWebServiceSink::OnRequestIssue, request.GetURL(), verdict->issue,
+                     verdict->detail);
   };
   notify(Notice::Before);
-  tell(ClassicReplyOf<Message>{hub, request, qNet::ReportedId(request), code, message, isReadable});
+  tell(ClassicReplyOf<Message>{hub, request, qNet::ReportedId(request), verdict->code, message,
+                               isReadable});
   notify(Notice::After);
   if (!conduct.flagFirst) TellFlag(hub, conduct, message);
 }

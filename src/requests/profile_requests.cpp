@@ -26,8 +26,7 @@ com::norvane::webapp::proto::Request Written(HubCore& hub, const ProfileQuestion
 }  // namespace
 
 Draft AskForProfile(HubCore& hub, const ProfileQuestion& question, int32_t type) {
-  const Welm::CStringT server = hub.context.GetWebServerURL(0, 102, hub.useStoredServerURL);
-  Draft draft = Post(hub.context, server, "profile/get", type);
+  Draft draft = Post(hub.context, hub.GetAccountServerURL(), "profile/get", type);
   draft.VersionQuery();
   if (!question.localAddress.empty()) draft.Query("localIP", Escaped(question.localAddress));
   const bool isForAll = question.optionKeys.empty() && question.keyValues.empty();
@@ -35,6 +34,5 @@ Draft AskForProfile(HubCore& hub, const ProfileQuestion& question, int32_t type)
 }
 
 RequestPtr CreateProfileByJidRequest(HubCore& hub, const Welm::CStringT& jid, const char* path) {
-  const Welm::CStringT server = hub.context.GetWebServerURL(0, 102, hub.useStoredServerURL);
-  return Post(hub.context, server, path).Version().Param("jid", jid).Finish();
+  return Post(hub.context, hub.GetAccountServerURL(), path).Version().Param("jid", jid).Finish();
 }

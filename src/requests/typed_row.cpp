@@ -11,12 +11,12 @@ void ReadResult(HubCore&, BaseRequest& typed, Reply& reply) {
 
 bool IsToBeRead(BaseRequest& typed, const Reply& reply, JsonRule rule) {
   const bool hasSucceeded = typed.m_result == 0, hasBody = !reply.Body().empty();
-  if (rule == kAfterSuccess && !hasSucceeded) return false;
-  if (!hasBody && rule >= kUnlessEmpty) {
+  if (rule.keepsFailure && !hasSucceeded) return false;
+  if (rule.emptyIsStatus && !hasBody) {
     if (reply.Status() > 0) typed.m_result = reply.Status();  // else there was no connection
     return false;
   }
-  if (hasBody && (hasSucceeded || rule == kAtAnyStatus)) return true;
+  if (hasBody && (hasSucceeded || rule.readsErrors)) return true;
   typed.m_result = kUnusableJson;
   return false;
 }

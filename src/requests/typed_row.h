@@ -76,13 +76,16 @@ void FromAnyMessage(HubCore& core, BaseRequest& typed, Reply& reply) {
   }
 }
 
-/// When a JSON reply is read.
-enum JsonRule {
-  kAfterSuccess,      // else the result of the transfer stays
-  kOnlyAfterSuccess,  // else the reply is unusable
-  kUnlessEmpty,       // the same, but without a body the status is the result
-  kAtAnyStatus,       // the same, and an error's body is read, too
+/// What becomes of replies that aren't a success with a body. Without a word they are unusable.
+struct JsonRule {
+  bool keepsFailure = false;   // the result of the transfer stays
+  bool emptyIsStatus = false;  // without a body the status is the result
+  bool readsErrors = false;    // bodies that come with an error are read, too
 };
+constexpr JsonRule kAfterSuccess{.keepsFailure = true}, kOnlyAfterSuccess{};
+constexpr JsonRule kUnlessEmpty{.emptyIsStatus = true};
+constexpr JsonRule kAtAnyStatus{.emptyIsStatus = true, .readsErrors = true};
+
 /// Whether there is something to read. If not, the result is final.
 bool IsToBeRead(BaseRequest& typed, const Reply& reply, JsonRule rule);
 

@@ -159,15 +159,3 @@ TEST_F(Requests, OfTheHostGoOutAsTheyAre) {
   params.headers = {{"X", "1\r\nY: 2"}};
   EXPECT_EQ(CreateQBUrlRequest(params), nullptr);
 }
-
-TEST_F(Requests, BringTelemetryToItsCollector) {
-  EXPECT_EQ(CreateTelemetryUploadRequest(m_context, 3, "{}", 14), nullptr);
-  m_context.SetCollectionOption(3, {.m_url = "c.example"});
-  m_memos[kWebSessionMemo].Set("id", {});
-  EXPECT_EQ(CreateTelemetryUploadRequest(m_context, 3, "", 14), nullptr);
-  const RequestPtr request = CreateTelemetryUploadRequest(m_context, 3, "{}", 14);
-  ASSERT_NE(request, nullptr);
-  EXPECT_EQ(request->GetURL(), "https://c.example/com.snowplowanalytics.snowplow/tp2");
-  EXPECT_EQ(request->GetTypedRequestId(), 14);
-  EXPECT_TRUE(request->GetRequestInfo().cookies.empty());
-}

@@ -89,10 +89,6 @@ TEST_F(Urls, AreCompletedInTheirRecord) {
   EXPECT_EQ(context.GetDocsServerURL(), "https://docs.example");
   EXPECT_EQ(context.GetNWSWebServerURL(62), "https://lobby.example");
   EXPECT_EQ(context.GetNWSWebServerURL(70), "https://quro.example");
-
-  EXPECT_EQ(context.GetWebServerURL(0, 102, 1), "");
-  context.user.urls.webDomain = "fixed.example";
-  EXPECT_EQ(context.GetWebServerURL(3, 102, 1), "fixed.example");
 }
 
 TEST_F(Urls, AreCutToTheirServer) {

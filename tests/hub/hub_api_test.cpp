@@ -4,7 +4,6 @@
 #include "client_data.h"
 #include "platform/stores.h"
 #include "qWebService/hub.h"
-#include "qWebService/worker_table.h"
 #include "tests/support/recording_host.h"
 #include "tests/support/started_host.h"
 #include "tests/support/test_clock.h"
@@ -131,6 +130,9 @@ TEST_F(HubApiTest, NamesServersAndEnvironments) {
   api.SetNWSDomain("nws.example");
   EXPECT_EQ(api.GetNWSServerURL(), "https://nws.example");
   EXPECT_EQ(api.GetWebServerURL(1, 0), "https://w.example");
+  EXPECT_EQ(api.GetWebServerURL(1, 1), "");
+  api.SetAccountURLSet({.webDomain = "fixed.example"});
+  EXPECT_EQ(api.GetWebServerURL(1, 1), "fixed.example");
 }
 
 TEST_F(HubApiTest, ChecksInputAndParsesUrls) {
@@ -244,18 +246,4 @@ TEST(SinkList, MayChangeWhileItIsCalled) {
     });
   }
   EXPECT_THAT(called, ElementsAre(1, 3, 3, 2));
-}
-
-TEST(WorkerTable, TakesRowsThatCanBeServed) {
-  using Row = WorkerRow<int (*)()>;
-  static constexpr Row kRows[] = {
-      {11, "/first", [] { return 1; }}, {11, "/second", [] { return 2; }},
-      {12, "", [] { return 3; }},       {9, "/below", [] { return 4; }},
-      {20, "/last", [] { return 5; }},  {21, "/above", [] { return 6; }},
-  };
-  const WorkerTable<int (*)()> table({10, 20}, kRows);
-  EXPECT_EQ(table.Find(11)->build(), 1);
-  EXPECT_EQ(table.Find(20)->path, "/last");
-  for (const int id : {9, 12, 21}) EXPECT_EQ(table.Find(id), nullptr) << id;
-  EXPECT_NE(WorkerTable<int (*)()>({10, 20, false}, kRows).Find(12), nullptr);
 }

@@ -1,4 +1,4 @@
-#include "areas/account/abuse_report.h"
+#include "areas/account/account_calls.h"
 
 #include "platform/machine.h"
 #include "requests/classic_call.h"
@@ -10,14 +10,14 @@ constexpr int32_t kReport = 560;
 
 }  // namespace
 
-AbuseReport::AbuseReport(HubCore& hub) : m_hub(hub) {
-  hub.completions.Add(kReport, [](Completions::CHttpRequest&, bool) {
+void AccountCalls::ServeAbuseReport() {
+  m_hub.completions.Add(kReport, [](Completions::CHttpRequest&, bool) {
     const CWelmPerfTelemetryStacks scope("webservice", "NVWS::RDFSubmitTNSReport");
   });
 }
 
-int AbuseReport::SubmitTNSReport(const Welm::CStringT& reporterEmail,
-                                 const Welm::CStringT& reporterName) {
+int AccountCalls::SubmitTNSReport(const Welm::CStringT& reporterEmail,
+                                  const Welm::CStringT& reporterName) {
   CNVWebServiceContext& context = m_hub.context;
   Json::Value report;
   report["eventFrom"] = "CLIENT";

@@ -46,8 +46,7 @@ inline Draft AskWebServer(HubCore& hub, std::string_view path, int32_t type) {
 
 /// The same at the account's own fixed server, if there is one.
 inline Draft AskAccountServer(HubCore& hub, std::string_view path, int32_t type) {
-  const Welm::CStringT server = hub.context.GetWebServerURL(0, 102, hub.useStoredServerURL);
-  Draft draft = Post(hub.context, server, path, type);
+  Draft draft = Post(hub.context, hub.GetAccountServerURL(), path, type);
   draft.Version();
   return draft;
 }

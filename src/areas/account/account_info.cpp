@@ -1,4 +1,4 @@
-#include "areas/account/account_info.h"
+#include "areas/account/account_calls.h"
 
 #include <response.pb.h>
 
@@ -14,10 +14,10 @@ constexpr ClassicRow kCalls[] = {{kAccountInfo, "NVWS::RDFGetAccountInfo", kUsua
 
 }  // namespace
 
-AccountInfo::AccountInfo(HubCore& hub) : m_hub(hub) {
-  AddCalls(hub, kCalls);
+void AccountCalls::ServeAccountInfo() {
+  AddCalls(m_hub, kCalls);
 }
 
-bool AccountInfo::GetAccountInfo(Welm::CStringT& requestId) {
+bool AccountCalls::GetAccountInfo(Welm::CStringT& requestId) {
   return Submit(m_hub, AskWebServer(m_hub, "acc/r", kAccountInfo).Finish(), requestId);
 }

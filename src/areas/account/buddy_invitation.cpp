@@ -1,4 +1,4 @@
-#include "areas/account/buddy_invitation.h"
+#include "areas/account/account_calls.h"
 
 #include <response.pb.h>
 
@@ -30,17 +30,17 @@ constexpr ClassicRow kCalls[] = {
 
 }  // namespace
 
-BuddyInvitation::BuddyInvitation(HubCore& hub) : m_hub(hub) {
-  AddCalls(hub, kCalls);
+void AccountCalls::ServeBuddyInvitation() {
+  AddCalls(m_hub, kCalls);
 }
 
-bool BuddyInvitation::AddBuddyByEmail(const Text& email, Text& requestId) {
+bool AccountCalls::AddBuddyByEmail(const Text& email, Text& requestId) {
   return Submit(
       m_hub,
       AskWebServer(m_hub, "xmpp/inviteBuddy", kInvitation).Needs(email).Param("to", email).Finish(),
       requestId);
 }
 
-bool BuddyInvitation::GetUserPACInfo(Text& requestId) {
+bool AccountCalls::GetUserPACInfo(Text& requestId) {
   return Submit(m_hub, AskWebServer(m_hub, "oi/pac", kAudioConferences).Finish(), requestId);
 }

@@ -1,4 +1,4 @@
-#include "areas/account/certificate_request.h"
+#include "areas/account/account_calls.h"
 
 #include <response.pb.h>
 
@@ -20,11 +20,11 @@ constexpr ClassicRow kCalls[] = {{kSigning,
 
 }  // namespace
 
-CertificateRequest::CertificateRequest(HubCore& hub) : m_hub(hub) {
-  AddCalls(hub, kCalls);
+void AccountCalls::ServeCertificateRequest() {
+  AddCalls(m_hub, kCalls);
 }
 
-int CertificateRequest::MSGSignCert(const Welm::CStringT& request, Welm::CStringT& requestId) {
+int AccountCalls::MSGSignCert(const Welm::CStringT& request, Welm::CStringT& requestId) {
   return Submit(m_hub,
                 AskAccountServer(m_hub, "e2e/handleCSR", kSigning)
                     .Needs(request)

@@ -1,4 +1,4 @@
-#include "areas/account/chat_tokens.h"
+#include "areas/account/account_calls.h"
 
 #include <response.pb.h>
 
@@ -49,7 +49,8 @@ Draft AskWithToken(HubCore& hub, const char* path, int32_t type, const Secret& t
 
 }  // namespace
 
-ChatTokens::ChatTokens(HubCore& hub) : m_hub(hub) {
+void AccountCalls::ServeChatTokens() {
+  HubCore& hub = m_hub;
   AddCalls(hub, kCalls);
   hub.completions.Add(kUnregistration, [&hub](Account::CHttpRequest& request, bool failed) {
     const CWelmPerfTelemetryStacks scope("webservice", "NVWS::RDF_UnregisterQpnsMobile");
@@ -58,13 +59,13 @@ ChatTokens::ChatTokens(HubCore& hub) : m_hub(hub) {
   });
 }
 
-bool ChatTokens::RefreshQpnsToken(const Secret& token, Text& requestId) {
+bool AccountCalls::RefreshQpnsToken(const Secret& token, Text& requestId) {
   return Submit(
       m_hub, AskWithToken(m_hub, "xmpp/token", kPushToken, token).Param("withurl", "true").Finish(),
       requestId);
 }
 
-bool ChatTokens::MM_RefreshXmppToken(const Secret& token, Text& requestId) {
+bool AccountCalls::MM_RefreshXmppToken(const Secret& token, Text& requestId) {
   const bool isSent = Submit(
       m_hub, AskWithToken(m_hub, "xmpp/token", kChatToken, token).Param("withurl", "true").Finish(),
       requestId);
@@ -72,13 +73,13 @@ bool ChatTokens::MM_RefreshXmppToken(const Secret& token, Text& requestId) {
   return isSent;
 }
 
-bool ChatTokens::MM_RevokeXmppToken(const Secret& token, Text& requestId) {
+bool AccountCalls::MM_RevokeXmppToken(const Secret& token, Text& requestId) {
   return Submit(m_hub, AskWithToken(m_hub, "xmpp/revokeToken", kRevocation, token).Finish(),
                 requestId);
 }
 
-bool ChatTokens::UnregisterQpnsMobile(const Text& server, const Text& resource, const Text& user,
-                                      Text& requestId) {
+bool AccountCalls::UnregisterQpnsMobile(const Text& server, const Text& resource, const Text& user,
+                                        Text& requestId) {
   return Submit(m_hub,
                 Post(m_hub.context, server, "unregister", kUnregistration)
                     .Needs(resource)

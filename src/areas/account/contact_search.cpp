@@ -1,4 +1,4 @@
-#include "areas/account/contact_search.h"
+#include "areas/account/account_calls.h"
 
 #include <response.pb.h>
 
@@ -68,15 +68,15 @@ constexpr ClassicRow kCalls[] = {
 
 }  // namespace
 
-ContactSearch::ContactSearch(HubCore& hub) : m_hub(hub) {
-  AddCalls(hub, kCalls);
+void AccountCalls::ServeContactSearch() {
+  AddCalls(m_hub, kCalls);
 }
 
-bool ContactSearch::MSGSearchContactsEx(const ContactSearchParams_s& params, Text& requestId) {
+bool AccountCalls::MSGSearchContactsEx(const ContactSearchParams_s& params, Text& requestId) {
   return Submit(m_hub, CreateSearchContactsRequest(m_hub, params), requestId);
 }
 
-bool ContactSearch::GetAdditionalContactGroup(Text& requestId) {
+bool AccountCalls::GetAdditionalContactGroup(Text& requestId) {
   return Submit(m_hub,
                 AskAccountServer(m_hub, "im/contact/contactGroup", kGroups)
                     .Header("groupOption", "3")

@@ -1,4 +1,4 @@
-#include "areas/account/country_codes.h"
+#include "areas/account/account_calls.h"
 
 #include <response.pb.h>
 
@@ -24,11 +24,11 @@ constexpr ClassicRow kCalls[] = {
 
 }  // namespace
 
-CountryCodes::CountryCodes(HubCore& hub) : m_hub(hub) {
-  AddCalls(hub, kCalls);
+void AccountCalls::ServeCountryCodes() {
+  AddCalls(m_hub, kCalls);
 }
 
-bool CountryCodes::GetCountryCode(Welm::CStringT& requestId) {
+bool AccountCalls::GetCountryCode(Welm::CStringT& requestId) {
   return Submit(m_hub, AskWebServer(m_hub, "callout/countrycodes", kCountryCodes).Finish(),
                 requestId);
 }

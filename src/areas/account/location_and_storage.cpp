@@ -1,4 +1,4 @@
-#include "areas/account/location_and_storage.h"
+#include "areas/account/account_calls.h"
 
 #include <response.pb.h>
 
@@ -33,14 +33,14 @@ constexpr ClassicRow kCalls[] = {
 
 }  // namespace
 
-LocationAndStorage::LocationAndStorage(HubCore& hub) : m_hub(hub) {
-  AddCalls(hub, kCalls);
+void AccountCalls::ServeLocationAndStorage() {
+  AddCalls(m_hub, kCalls);
 }
 
-bool LocationAndStorage::QueryIPLocation(Welm::CStringT& requestId) {
+bool AccountCalls::QueryIPLocation(Welm::CStringT& requestId) {
   return Submit(m_hub, AskWebServer(m_hub, "getipinfo", kLocation).Finish(), requestId);
 }
 
-bool LocationAndStorage::GetUserCMRStorageInfo(Welm::CStringT& requestId) {
+bool AccountCalls::GetUserCMRStorageInfo(Welm::CStringT& requestId) {
   return Submit(m_hub, AskWebServer(m_hub, "cmr/storage", kStorage).Finish(), requestId);
 }

@@ -1,4 +1,4 @@
-#include "areas/account/navigation.h"
+#include "areas/account/account_calls.h"
 
 #include <response.pb.h>
 
@@ -29,13 +29,14 @@ void TellNavigation(HubCore& hub, Account::CHttpRequest& request, bool failed) {
 
 }  // namespace
 
-Navigation::Navigation(HubCore& hub) : m_hub(hub) {
+void AccountCalls::ServeNavigation() {
+  HubCore& hub = m_hub;
   hub.completions.Add(kNavigation, [&hub](Account::CHttpRequest& request, bool failed) {
     TellNavigation(hub, request, failed);
   });
 }
 
-int Navigation::SubmitNavIconList(const Welm::CStringT& icons, int32_t reset) {
+int AccountCalls::SubmitNavIconList(const Welm::CStringT& icons, int32_t reset) {
   Welm::CStringT requestId;
   return Submit(m_hub,
                 AskWebServer(m_hub, "user/navigation_customize", kNavigation)

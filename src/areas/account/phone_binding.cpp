@@ -1,4 +1,4 @@
-#include "areas/account/phone_binding.h"
+#include "areas/account/account_calls.h"
 
 #include <request.pb.h>
 #include <response.pb.h>
@@ -56,11 +56,11 @@ Draft AskAboutPhone(HubCore& hub, const char* path, int32_t type, const Text& ph
 
 }  // namespace
 
-PhoneBinding::PhoneBinding(HubCore& hub) : m_hub(hub) {
-  AddCalls(hub, kCalls);
+void AccountCalls::ServePhoneBinding() {
+  AddCalls(m_hub, kCalls);
 }
 
-bool PhoneBinding::PhoneRegister(const Text& phoneNumber, const Text& countryCode,
+bool AccountCalls::PhoneRegister(const Text& phoneNumber, const Text& countryCode,
                                  const Text& deviceId, const Text& captchaCode, Text& requestId) {
   return Submit(m_hub,
                 AskAboutPhone(m_hub, "phone/bind_v3", kRegistration, phoneNumber, deviceId)
@@ -70,7 +70,7 @@ bool PhoneBinding::PhoneRegister(const Text& phoneNumber, const Text& countryCod
                 requestId);
 }
 
-bool PhoneBinding::PhoneVerifyCode(const Text& phoneNumber, const Text& deviceId,
+bool AccountCalls::PhoneVerifyCode(const Text& phoneNumber, const Text& deviceId,
                                    const Text& smsCode, Text& requestId) {
   return Submit(m_hub,
                 AskAboutPhone(m_hub, "phone/verify_v3", kVerification, phoneNumber, deviceId)
@@ -80,13 +80,13 @@ bool PhoneBinding::PhoneVerifyCode(const Text& phoneNumber, const Text& deviceId
                 requestId);
 }
 
-bool PhoneBinding::PhoneUnregister(const Text& phoneNumber, const Text& deviceId, Text& requestId) {
+bool AccountCalls::PhoneUnregister(const Text& phoneNumber, const Text& deviceId, Text& requestId) {
   return Submit(m_hub,
                 AskAboutPhone(m_hub, "phone/unbind_v3", kRemoval, phoneNumber, deviceId).Finish(),
                 requestId);
 }
 
-bool PhoneBinding::PhoneQueryContact(const std::vector<Text>& phoneNumbers, const Text& ownNumber,
+bool AccountCalls::PhoneQueryContact(const std::vector<Text>& phoneNumbers, const Text& ownNumber,
                                      const Text& deviceId, Text& requestId) {
   com::norvane::webapp::proto::Request body;
   auto& contacts = *body.mutable_phonecontacts();

@@ -1,4 +1,4 @@
-#include "areas/account/picture.h"
+#include "areas/account/account_calls.h"
 
 #include <response.pb.h>
 
@@ -26,11 +26,11 @@ constexpr ClassicRow kCalls[] = {
 
 }  // namespace
 
-Picture::Picture(HubCore& hub) : m_hub(hub) {
-  AddCalls(hub, kCalls);
+void AccountCalls::ServePicture() {
+  AddCalls(m_hub, kCalls);
 }
 
-bool Picture::UserUploadPicture(const Text& path, Text& requestId) {
+bool AccountCalls::UserUploadPicture(const Text& path, Text& requestId) {
   CNVWebServiceContext& context = m_hub.context;
   return Submit(m_hub,
                 Post(context, context.GetWebServerURL(), "profile/picture/upload", kUpload)
@@ -43,8 +43,8 @@ bool Picture::UserUploadPicture(const Text& path, Text& requestId) {
                 requestId);
 }
 
-bool Picture::UserUpdateProfile(const Text& firstName, const Text& lastName,
-                                const Text& displayName, const Text& source, Text& requestId) {
+bool AccountCalls::UserUpdateProfile(const Text& firstName, const Text& lastName,
+                                     const Text& displayName, const Text& source, Text& requestId) {
   return Submit(m_hub,
                 AskWebServer(m_hub, "profile/update", kUpdate)
                     .RefuseIf(firstName.empty() && lastName.empty())
@@ -56,7 +56,7 @@ bool Picture::UserUpdateProfile(const Text& firstName, const Text& lastName,
                 requestId);
 }
 
-bool Picture::UpdateMmzRegion(const Text& region, Text& requestId) {
+bool AccountCalls::UpdateMmzRegion(const Text& region, Text& requestId) {
   return Submit(m_hub,
                 AskWebServer(m_hub, "profile/update", kUpdate)
                     .Needs(region)

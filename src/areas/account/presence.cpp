@@ -1,4 +1,4 @@
-#include "areas/account/presence.h"
+#include "areas/account/account_calls.h"
 
 #include "areas/account/account.h"
 #include "platform/json.h"
@@ -156,7 +156,8 @@ auto ListReader(HubCore& hub, const char* label, const char* name,
 
 }  // namespace
 
-Presence::Presence(HubCore& hub) : m_hub(hub) {
+void AccountCalls::ServePresence() {
+  HubCore& hub = m_hub;
   hub.completions.Add(kSubscription, ListReader(hub, "NVWS::RDF_SubscribePresenceToQpns",
                                                 "presence", TellPresence));
   hub.completions.Add(kPolicy,
@@ -167,8 +168,9 @@ Presence::Presence(HubCore& hub) : m_hub(hub) {
   });
 }
 
-bool Presence::SubscribePresenceToQpns(const PresenceSubscribeParams_s& params, const Text& server,
-                                       const Text& resource, const Text& jid) {
+bool AccountCalls::SubscribePresenceToQpns(const PresenceSubscribeParams_s& params,
+                                           const Text& server, const Text& resource,
+                                           const Text& jid) {
   if (server.empty() || resource.empty() || jid.empty()) return false;
   if (params.jids.empty()) return true;
   Json::Value people;
@@ -185,8 +187,8 @@ bool Presence::SubscribePresenceToQpns(const PresenceSubscribeParams_s& params, 
                 requestId);
 }
 
-bool Presence::SendPresPolicyToQpns(const PresPolicy_s& policy, const Text& server,
-                                    const Text& resource, const Text& jid, Text& requestId) {
+bool AccountCalls::SendPresPolicyToQpns(const PresPolicy_s& policy, const Text& server,
+                                        const Text& resource, const Text& jid, Text& requestId) {
   const char* const name = NameOf(policy.type);
   Json::Value body = WritePolicyQuestion(resource, jid, name && policy.isDelete ? "del" : "set");
   if (name) {
@@ -200,8 +202,8 @@ bool Presence::SendPresPolicyToQpns(const PresPolicy_s& policy, const Text& serv
                 requestId);
 }
 
-bool Presence::GetPresPolicyFromQpns(const Text& server, const Text& resource, const Text& jid,
-                                     Text& requestId) {
+bool AccountCalls::GetPresPolicyFromQpns(const Text& server, const Text& resource, const Text& jid,
+                                         Text& requestId) {
   return Submit(m_hub,
                 AskPushService(m_hub, server, "presence/policy", kPolicy, resource, jid)
                     .Json(WritePolicyQuestion(resource, jid, "get"))

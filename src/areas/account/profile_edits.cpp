@@ -1,4 +1,4 @@
-#include "areas/account/profile_edits.h"
+#include "areas/account/account_calls.h"
 
 #include <response.pb.h>
 
@@ -78,12 +78,12 @@ Draft Edit(HubCore& hub, const char* path, int32_t type) {
 
 }  // namespace
 
-ProfileEdits::ProfileEdits(HubCore& hub) : m_hub(hub) {
-  AddCalls(hub, kCalls);
+void AccountCalls::ServeProfileEdits() {
+  AddCalls(m_hub, kCalls);
 }
 
 /// Numbers beyond the signed range travel as negative ones.
-bool ProfileEdits::ModifyPMI(uint64_t oldPMI, uint64_t newPMI, Text& requestId) {
+bool AccountCalls::ModifyPMI(uint64_t oldPMI, uint64_t newPMI, Text& requestId) {
   return Submit(m_hub,
                 AskWebServer(m_hub, "conf/change_pmi", kPersonalMeeting)
                     .RefuseIf(newPMI == 0 || newPMI == UINT64_MAX)
@@ -93,7 +93,7 @@ bool ProfileEdits::ModifyPMI(uint64_t oldPMI, uint64_t newPMI, Text& requestId) 
                 requestId);
 }
 
-bool ProfileEdits::ModifyCountryCode(const Text& country, Text& requestId) {
+bool AccountCalls::ModifyCountryCode(const Text& country, Text& requestId) {
   return Submit(m_hub,
                 Edit(m_hub, "profile/editcic", kCountryEdit)
                     .Needs(country)
@@ -102,14 +102,14 @@ bool ProfileEdits::ModifyCountryCode(const Text& country, Text& requestId) {
                 requestId);
 }
 
-bool ProfileEdits::ModifyVanityURL(const Text& name, Text& requestId) {
+bool AccountCalls::ModifyVanityURL(const Text& name, Text& requestId) {
   return Submit(
       m_hub,
       Edit(m_hub, "profile/editpvu", kVanityEdit).Needs(name).Param("vanityName", name).Finish(),
       requestId);
 }
 
-bool ProfileEdits::ModifyPassword(const Secret& oldPassword, const Secret& newPassword,
+bool AccountCalls::ModifyPassword(const Secret& oldPassword, const Secret& newPassword,
                                   Text& requestId) {
   return Submit(m_hub,
                 Edit(m_hub, "profile/editpwd", kPasswordEdit)

@@ -1,4 +1,4 @@
-#include "areas/account/qr_codes.h"
+#include "areas/account/account_calls.h"
 
 #include <response.pb.h>
 
@@ -57,7 +57,8 @@ RequestPtr CreateQrRequest(CNVWebServiceContext& context, const char* path, int3
 
 }  // namespace
 
-QrCodes::QrCodes(HubCore& hub) : m_hub(hub) {
+void AccountCalls::ServeQrCodes() {
+  HubCore& hub = m_hub;
   AddCalls(hub, kCalls);
   hub.completions.Add(kEncryption, [&hub](Account::CHttpRequest& request, bool failed) {
     const CWelmPerfTelemetryStacks scope("webservice", "NVWS::RDFEncyrptQrInfo");
@@ -69,26 +70,26 @@ QrCodes::QrCodes(HubCore& hub) : m_hub(hub) {
   });
 }
 
-int QrCodes::GetQrData(const Text& t, const Text& ein, Text& requestId) {
+int AccountCalls::GetQrData(const Text& t, const Text& ein, Text& requestId) {
   return Submit(m_hub,
                 CreateQrRequest(m_hub.context, "nws/qh/1.0/qr/data", kData, {"t", t}, {"ein", ein}),
                 requestId);
 }
 
-int QrCodes::PostQrAction(const Text& t, const Text& ein, Text& requestId) {
+int AccountCalls::PostQrAction(const Text& t, const Text& ein, Text& requestId) {
   return Submit(m_hub,
                 CreateQrRequest(m_hub.context, "nws/qh/1.0/qr", kAction, {"t", t}, {"ein", ein}),
                 requestId);
 }
 
-int QrCodes::EncyrptQrInfo(const Text& type, const Text& oriInfo, Text& requestId) {
+int AccountCalls::EncyrptQrInfo(const Text& type, const Text& oriInfo, Text& requestId) {
   return Submit(m_hub,
                 CreateQrRequest(m_hub.context, "nws/qh/1.0/qr/ein/get", kEncryption, {"type", type},
                                 {"oriInfo", oriInfo}),
                 requestId);
 }
 
-int QrCodes::DecryptQrInfo(const Text& type, const Text& encInfo, Text& requestId) {
+int AccountCalls::DecryptQrInfo(const Text& type, const Text& encInfo, Text& requestId) {
   return Submit(m_hub,
                 CreateQrRequest(m_hub.context, "nws/qh/1.0/qr/oin/get", kDecryption, {"type", type},
                                 {"encInfo", encInfo}),

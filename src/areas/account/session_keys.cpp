@@ -72,7 +72,7 @@ bool SessionKeys::EmitRequestToRefreshSessionID() {
   if (key.IsEmpty() || webToken.IsEmpty()) return false;
 
   Account::PlainRace ways = kAllWays;
-  if (hub.useStoredServerURL) ways.proxyUrl = WithHttps(hub.context.GetWebServerURL(0, 102, 1));
+  if (hub.useStoredServerURL) ways.proxyUrl = WithHttps(hub.user.urls.webDomain);
   const auto make = [&](const Welm::CStringT& server) {
     return CreateRefreshQakRequest(hub.context, webToken, key, server);
   };

@@ -1,8 +1,6 @@
 #include "areas/account/sign_out.h"
 
 #include "areas/account/captcha.h"
-#include "client_data.h"
-#include "platform/stores.h"
 #include "requests/draft.h"
 
 using Sink = INVWebServiceSink;
@@ -12,15 +10,9 @@ namespace {
 constexpr int32_t kSignOut = 2;  // as a type, and as the kind of its address
 constexpr int32_t kOfAccount = 0, kUsualKind = 102;
 
-int32_t KindOfAccount() {
-  auto* const account = Welm::GetQuroAppPropDataApi<IAccountStore>();
-  return account ? account->GetAccountKind() : kUsualKind;
-}
-
 RequestPtr CreateLogoutRequest(CNVWebServiceContext& context, const Welm::CStringT& code,
                                const LogoutDeviceInfo_s& device) {
-  Draft draft =
-      Post(context, context.GetWebServerURL(kSignOut, KindOfAccount()), "logout", kSignOut);
+  Draft draft = Post(context, context.GetWebServerURL(kSignOut), "logout", kSignOut);
   draft.VersionQuery();
   if (!code.empty()) draft.Query("code", AsGiven(code));
   return draft.Param("deviceid", device.deviceId).Param("resource", device.resource).Finish();

@@ -1,4 +1,4 @@
-#include "areas/account/user_api.h"
+#include "areas/account/account_calls.h"
 
 #include "qNet/url_request_client.h"
 
@@ -13,7 +13,7 @@ Welm::CStringT Trimmed(Welm::CStringT text) {
 }  // namespace
 
 /// Of two cookies with one name the first counts.
-void UserApi::SetCookies(const Text& cookies) {
+void AccountCalls::SetCookies(const Text& cookies) {
   CNVWebServiceContext::Cookies items;
   Text pair;
   for (int next = cookies.Tokenize(';', 0, pair); next; next = cookies.Tokenize(';', next, pair)) {
@@ -26,7 +26,7 @@ void UserApi::SetCookies(const Text& cookies) {
   m_hub.context.MergeCookies(items);
 }
 
-void UserApi::SetUserSessionFlag(int32_t flag) {
+void AccountCalls::SetUserSessionFlag(int32_t flag) {
   constexpr int32_t kOfMeetings = 1;
   if (m_hub.client) m_hub.client->SetLimitFlag(flag);
   if (flag) return;

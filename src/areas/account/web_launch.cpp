@@ -1,4 +1,4 @@
-#include "areas/account/web_launch.h"
+#include "areas/account/account_calls.h"
 
 #include <algorithm>
 
@@ -65,7 +65,8 @@ void TellLaunch(HubCore& hub, decltype(&IQuroLaunchWebSink::OnLaunchChatResult) 
 
 }  // namespace
 
-WebLaunch::WebLaunch(HubCore& hub) : m_hub(hub) {
+void AccountCalls::ServeWebLaunch() {
+  HubCore& hub = m_hub;
   hub.completions.Add(kChat, [&hub](Account::CHttpRequest& request, bool failed) {
     TellLaunch(hub, &IQuroLaunchWebSink::OnLaunchChatResult, request, failed);
   });
@@ -74,8 +75,8 @@ WebLaunch::WebLaunch(HubCore& hub) : m_hub(hub) {
   });
 }
 
-bool WebLaunch::BuildWebLaunchUrl(const Text& prefix, const Text& urlTemplate, Text& nonce,
-                                  Text& url) {
+bool AccountCalls::BuildWebLaunchUrl(const Text& prefix, const Text& urlTemplate, Text& nonce,
+                                     Text& url) {
   if (nonce.empty()) nonce = MakeNonce();
   Text scheme, host, path, query;
   if (prefix.empty() || !urlTemplate.ends_with(kPlaces) ||
@@ -87,12 +88,12 @@ bool WebLaunch::BuildWebLaunchUrl(const Text& prefix, const Text& urlTemplate, T
   return true;
 }
 
-bool WebLaunch::LaunchChatOnWeb(const Text& server, const Text& nonce) {
+bool AccountCalls::LaunchChatOnWeb(const Text& server, const Text& nonce) {
   Text requestId;
   return Submit(m_hub, CreateLaunchOnceRequest(m_hub.context, kChat, server, nonce), requestId);
 }
 
-bool WebLaunch::LaunchShareOnWeb(const Text& server, const Text& nonce) {
+bool AccountCalls::LaunchShareOnWeb(const Text& server, const Text& nonce) {
   Text requestId;
   return Submit(m_hub, CreateLaunchOnceRequest(m_hub.context, kShare, server, nonce), requestId);
 }

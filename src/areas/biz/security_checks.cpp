@@ -96,8 +96,8 @@ void ReadRawURL(qRawUrlCheckRequestEntity& r, const std::string& body) {
 }
 
 RequestPtr AskRestriction(HubCore& core, const qCheckIPRestrictedRequestEntity&) {
-  Draft draft(core.context, kGet, core.context.GetWebServerURL(0, 102, 1),
-              "tools/restrictedIpCheck", kEmitterRequest);
+  Draft draft(core.context, kGet, core.user.urls.webDomain, "tools/restrictedIpCheck",
+              kEmitterRequest);
   return draft.EndsWithOwner().Finish();
 }
 void ReadRestriction(qCheckIPRestrictedRequestEntity& r, const Json::Value& reply) {

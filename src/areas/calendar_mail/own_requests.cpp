@@ -71,7 +71,7 @@ RequestPtr CreateSmartCompose(HubCore& core, MailRequest& r) {
 
 /// The web server knows the user besides.
 Draft ToWebServer(HubCore& core, HttpMethod method, const char* path) {
-  const Text server = core.context.GetWebServerURL(0, 102, core.useStoredServerURL);
+  const Text server = core.GetAccountServerURL();
   Draft draft(core.context, method, server, path, kTypedRequest);
   draft.ReplyHeaders().Gzip().EndsWithOwner();
   return draft;

@@ -65,6 +65,8 @@ RequestPtr CreateEventPullRequest(CNVWebServiceContext& context, EventPullReques
   return Pull(context, r, "event/pull/timestamp").Finish();
 }
 
+constexpr auto KeepPulled = KeepBody<&PullRequest::m_reply, EmptyBody::IsUnusable>;
+
 // Others, by their chat addresses.
 
 RequestPtr CreateGetProfileByJidRequest(HubCore& core, ProfileByJidRequest& r) {
@@ -137,8 +139,8 @@ constexpr TypedRow kRows[] = {
     Row<CreateGetProfileByJidRequest>(2, FromMessage<ReadProfile>),
     Row<CreateDownloadUrlRequest>(10, FromReply<ReadDownload>),
     Row<CreateGetManagerInfoByJidRequest>(40, FromMessage<ReadManager>),
-    Row<CreateNotificationPullRequest>(75, FromReply<KeepBody<&PullRequest::m_reply>>),
-    Row<CreateEventPullRequest>(76, FromReply<KeepBody<&PullRequest::m_reply>>),
+    Row<CreateNotificationPullRequest>(75, FromReply<KeepPulled>),
+    Row<CreateEventPullRequest>(76, FromReply<KeepPulled>),
     Row<CreateUserBirthdayRequest>(205),
     Row<CreateCheckVanityUrlRequest>(210, FromMessage<ReadVanityUrl>),
     Row<CreateHumanAvatarRequest<SaveHumanAvatarRequest>>(244),

@@ -75,20 +75,12 @@ RequestPtr CreateLinkPreviewRequest(HubCore& core, LinkPreviewRequest& r) {
 
 // Documents that the caller reads himself. When the session has expired they say so.
 
-void KeepDocument(BaseRequest& typed, Reply& reply, std::string& document) {
-  constexpr int32_t kSessionExpired = 490, kEmpty = -1;
-  if (reply.Status() == kSessionExpired) typed.m_result = kSessionExpired;
-  if (typed.m_result != 0) return;
-  if (reply.Body().empty()) {
-    typed.m_result = kEmpty;
-  } else {
-    document = reply.Body();
-  }
-}
-
 template <class Request>
-void KeepReply(Request& r, Reply& reply) {
-  KeepDocument(r, reply, r.m_reply);
+void ReadDocument(Request& r, Reply& reply) {
+  constexpr int32_t kSessionExpired = 490, kEmpty = -1;
+  if (reply.Status() == kSessionExpired) r.m_result = kSessionExpired;
+  if (r.m_result == 0 && reply.Body().empty()) r.m_result = kEmpty;
+  if (r.m_result == 0) r.m_reply = reply.Body();
 }
 
 RequestPtr CreateChannelPreviewRequest(CNVWebServiceContext& context,
@@ -134,7 +126,7 @@ RequestPtr CreateChannelParticipantsRequest(CNVWebServiceContext& context,
 // Moderation, attendees and threads.
 
 Draft ToChat(HubCore& core, NV_webservice::httprequest::HttpMethod method, std::string_view path) {
-  return {core.context, method, core.context.GetWebServerURL(0, 102, core.useStoredServerURL), path,
+  return {core.context, method, core.GetAccountServerURL(), path,
           NV_webservice::httprequest::kTypedRequest};
 }
 
@@ -258,10 +250,10 @@ void ReadAppLink(AppLinkSignalRequest& r, const Json::Value& reply) {
 
 constexpr TypedRow kRows[] = {
     Row<CreateLinkPreviewRequest>(9, TakeTransferResult),
-    Row<CreateChannelPreviewRequest>(42, FromReply<KeepReply<GetWhiteboardpreviewInfoRequest>>),
-    Row<CreateCardHistoryRequest>(46, FromReply<KeepReply<MCC_SyncMessageRequest>>),
-    Row<CreateCardParticipantsRequest>(47, FromReply<KeepReply<MCC_SyncParticipantRequest>>),
-    Row<CreateChannelParticipantsRequest>(48, FromReply<KeepReply<SM_SyncParticipantRequest>>),
+    Row<CreateChannelPreviewRequest>(42, FromReply<ReadDocument<GetWhiteboardpreviewInfoRequest>>),
+    Row<CreateCardHistoryRequest>(46, FromReply<ReadDocument<MCC_SyncMessageRequest>>),
+    Row<CreateCardParticipantsRequest>(47, FromReply<ReadDocument<MCC_SyncParticipantRequest>>),
+    Row<CreateChannelParticipantsRequest>(48, FromReply<ReadDocument<SM_SyncParticipantRequest>>),
     Row<CreateChatModerationPolicyQueryRequest>(206, FromAnyMessage<ReadPolicies>),
     Row<CreateChatModerationNotifyRequest>(207, FillFromJson<ReadModerationNotice>),
     Row<CreateChatAttendeesQueryRequest>(208, FillFromJson<ReadAttendees>),

@@ -204,7 +204,8 @@ constexpr TypedRow kRows[] = {
     Row<CreatePersonalContactRequest>(77, FromJson<ReadPersonalContact, kOnlyAfterSuccess>),
     Row<CreateBatchContactQueryRequest>(80, FromMessage<ReadContacts<BatchSearchContactsRequest>>),
     Row<CreateRoomContactQueryRequest>(81, FromMessage<ReadRoomContacts>),
-    Row<CreateSpotsUserInfoRequest>(82, FromReply<KeepBody<&SpotsUserInfoRequest::m_reply>>),
+    Row<CreateSpotsUserInfoRequest>(
+        82, FromReply<KeepBody<&SpotsUserInfoRequest::m_reply, EmptyBody::IsUnusable>>),
     Row<CreateContactQueryRequest>(84, FromMessage<ReadContacts<WebContactSearchRequest>>),
     Row<CreateMarketNoticeBannerRequest>(222, FromMessage<ReadBanner>),
     Row<CreateMarketNoticeBannerCloseRequest>(223),

@@ -1,6 +1,7 @@
 #include "catalogue/files.h"
 
 #include "areas/catalogue/catalogue.h"
+#include "areas/catalogue/kept_body.h"
 #include "platform/files.h"
 #include "platform/json.h"
 #include "qNet/url_request_client.h"
@@ -104,10 +105,6 @@ RequestPtr CreateFileShareLinkRequest(CNVWebServiceContext& context, FileShareLi
       .Finish();
 }
 
-void ReadShareLink(FileShareLinkRequest& r, Reply& reply) {
-  if (r.m_result == 0) r.m_link = reply.Body();
-}
-
 RequestPtr CreateRefreshShareKeyRequest(CNVWebServiceContext& context, RefreshShareKeyRequest& r) {
   return Post(context, context.GetWebServerURL(), "qp/share/refreshskey")
       .Needs(r.m_shareKey)
@@ -119,7 +116,7 @@ RequestPtr CreateRefreshShareKeyRequest(CNVWebServiceContext& context, RefreshSh
 constexpr TypedRow kRows[] = {
     Row<CreateDownloadFromFileServerRequest>(51, TakeTransferResult),
     Row<CreateFileUploadRequest>(52, FromReply<ReadUploadedFile>),
-    Row<CreateFileShareLinkRequest>(53, FromReply<ReadShareLink>),
+    Row<CreateFileShareLinkRequest>(53, FromReply<KeepBody<&FileShareLinkRequest::m_link>>),
     Row<CreateRefreshShareKeyRequest>(102),
 };
 

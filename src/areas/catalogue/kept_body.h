@@ -11,12 +11,13 @@ struct OwnerOf<Text Request::*> {
   using Type = Request;
 };
 
-/// FromReply<KeepBody<&EventPullRequest::m_reply>>: an empty body is unusable.
-template <auto member, class Request = typename OwnerOf<decltype(member)>::Type>
+enum class EmptyBody { IsFine, IsUnusable };
+
+/// FromReply<KeepBody<&EventPullRequest::m_reply, EmptyBody::IsUnusable>>. That of an error isn't
+/// kept.
+template <auto member, EmptyBody empty = EmptyBody::IsFine,
+          class Request = typename OwnerOf<decltype(member)>::Type>
 void KeepBody(Request& r, Reply& reply) {
-  if (reply.Body().empty()) {
-    r.m_result = kUnusableJson;
-  } else if (r.m_result == 0) {
-    r.*member = reply.Body();
-  }
+  if (empty == EmptyBody::IsUnusable && reply.Body().empty()) r.m_result = kUnusableJson;
+  if (r.m_result == 0) r.*member = reply.Body();
 }

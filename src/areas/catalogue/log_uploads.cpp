@@ -41,14 +41,15 @@ RequestPtr CreateSnowplowCollectorRequest(CNVWebServiceContext& context,
       .Finish();
 }
 
+/// Also when it comes with an error.
 template <class Request>
-void KeepReply(Request& r, Reply& reply) {
+void ReadAnswer(Request& r, Reply& reply) {
   r.m_reply = reply.Body();
 }
 
 constexpr TypedRow kRows[] = {
-    Row<CreateStatAppendRequest>(12, FromReply<KeepReply<WriteMonitorLogRequest>>),
-    Row<CreateSnowplowCollectorRequest>(14, FromReply<KeepReply<WriteSnowplowEventsRequest>>),
+    Row<CreateStatAppendRequest>(12, FromReply<ReadAnswer<WriteMonitorLogRequest>>),
+    Row<CreateSnowplowCollectorRequest>(14, FromReply<ReadAnswer<WriteSnowplowEventsRequest>>),
 };
 
 }  // namespace

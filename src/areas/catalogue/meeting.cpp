@@ -3,6 +3,7 @@
 #include <response.pb.h>
 
 #include "areas/catalogue/catalogue.h"
+#include "areas/catalogue/kept_body.h"
 #include "platform/json.h"
 #include "records/amendment_proto.h"
 #include "records/catalogue_proto.h"
@@ -52,16 +53,11 @@ RequestPtr CreateConfAmendmentRequest(CNVWebServiceContext& context, ConfAmendme
 // Who is invited, and who is there.
 
 RequestPtr CreateSpotActiveMembersRequest(HubCore& core, SpotActiveMembersRequest& r) {
-  return Post(core.context, core.context.GetWebServerURL(0, 102, core.useStoredServerURL),
-              "conf/spot/active_members")
+  return Post(core.context, core.GetAccountServerURL(), "conf/spot/active_members")
       .Needs(r.m_spotId)
       .Param("spotId", r.m_spotId)
       .Version()
       .Finish();
-}
-
-void KeepMembers(SpotActiveMembersRequest& r, Reply& reply) {
-  if (r.m_result == 0 && !reply.Body().empty()) r.m_reply = reply.Body();
 }
 
 RequestPtr CreateCopyInvitationRequest(CNVWebServiceContext& context, CopyInvitationRequest&) {
@@ -243,7 +239,8 @@ constexpr TypedRow kRows[] = {
     Row<CreateConfUpgradeRequest>(4),
     Row<CreateCmrChkpriRequest>(5, FromMessage<ReadStorage>),
     Row<CreateConfAmendmentRequest>(8, FromMessage<ReadAmendment<ConfAmendmentRequest>>),
-    Row<CreateSpotActiveMembersRequest>(49, FromReply<KeepMembers>),
+    Row<CreateSpotActiveMembersRequest>(49,
+                                        FromReply<KeepBody<&SpotActiveMembersRequest::m_reply>>),
     Row<CreateCopyInvitationRequest>(56, FromReply<ReadAddedContact>),
     Row<CreateInviteeCredentialRequest>(57, FromMessage<ReadCredentials>),
     Row<CreateMoveMeetingRequest>(103, FromMessage<ReadMove>),

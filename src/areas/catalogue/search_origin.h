@@ -10,8 +10,7 @@ inline Draft ToContactSearch(HubCore& core, std::string_view path,
   Json::Value origin;
   if (!productName.empty()) origin["clientProductName"] = productName;
   origin["clientOsName"] = "mac";
-  Draft draft =
-      Post(core.context, core.context.GetWebServerURL(0, 102, core.useStoredServerURL), path);
+  Draft draft = Post(core.context, core.GetAccountServerURL(), path);
   draft.Param("clientTrackingParams", Welm::CStringT(Welm::WriteJson(origin)));
   return draft;
 }

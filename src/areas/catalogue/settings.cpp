@@ -22,8 +22,7 @@ RequestPtr CreateGetWebSettingsRequest(HubCore& core, GetWebSettingsRequest& r) 
     item["version"] = version.m_version;
     for (const Welm::CStringT& id : version.m_featureIds) item["featureIds"].append(id);
   }
-  return Post(core.context, core.context.GetWebServerURL(0, 102, core.useStoredServerURL),
-              "profile/proto/getSettingsByVersion")
+  return Post(core.context, core.GetAccountServerURL(), "profile/proto/getSettingsByVersion")
       .Version()
       .Param("featureVersion", Welm::CStringT(Welm::WriteJson(versions)))
       .TrackingHeader()

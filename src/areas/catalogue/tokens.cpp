@@ -15,8 +15,7 @@ namespace {
 using com::norvane::webapp::proto::Response;
 
 RequestPtr CreateGetClassificationsRequest(HubCore& core, GetClassificationsRequest&) {
-  return Get(core.context, core.context.GetWebServerURL(0, 102, core.useStoredServerURL),
-             "im/account/getAccountClassifications")
+  return Get(core.context, core.GetAccountServerURL(), "im/account/getAccountClassifications")
       .Finish();
 }
 
@@ -188,7 +187,7 @@ RequestPtr CreateQueryMsgBscInfoRequest(CNVWebServiceContext& context, QueryMsgB
 }
 
 /// Errors are told in the body, too.
-void KeepMessageInfo(QueryMsgBscInfoRequest& r, Reply& reply) {
+void ReadMessageInfo(QueryMsgBscInfoRequest& r, Reply& reply) {
   if (reply.Body().empty()) {
     if (r.m_result == 0) r.m_result = kUnusableJson;
   } else if (reply.Json()) {
@@ -261,12 +260,8 @@ RequestPtr CreateAppMeshRequest(CNVWebServiceContext& context, AppMeshRequest& r
   return draft.Bearer(r.m_bearerToken.Reveal()).NoCommonHeaders().Finish();
 }
 
-void KeepMeshReply(AppMeshRequest& r, Reply& reply) {
-  if (r.m_result != 0 || reply.Body().empty()) {
-    r.m_result = kUnusableJson;
-  } else {
-    r.m_reply = reply.Body();
-  }
+void ReadMeshReply(AppMeshRequest& r, Reply& reply) {
+  if (IsToBeRead(r, reply, kOnlyAfterSuccess)) r.m_reply = reply.Body();
 }
 
 constexpr TypedRow kRows[] = {
@@ -276,7 +271,7 @@ constexpr TypedRow kRows[] = {
     Row<CreateOAuthRefreshTokenRequest>(59, FillFromJson<ReadOAuthToken<OAuthRefreshTokenRequest>>),
     Row<CreateSetProfileInfoRequest>(79),
     Row<CreateQeConfigsRequest>(86, FromReply<ReadQeConfigs>),
-    Row<CreateQueryMsgBscInfoRequest>(87, FromReply<KeepMessageInfo>),
+    Row<CreateQueryMsgBscInfoRequest>(87, FromReply<ReadMessageInfo>),
     Row<CreateEwsTokenRequest<ExchangeTokenRequest>>(101,
                                                      FromReply<ReadEwsToken<ExchangeTokenRequest>>),
     Row<CreateClusterSwitchRequest>(104, FromReply<ReadClusterSwitch>),
@@ -284,7 +279,7 @@ constexpr TypedRow kRows[] = {
     Row<CreateEwsTokenRequest<EwsTokenRequest>>(149, FromReply<ReadEwsToken<EwsTokenRequest>>),
     Row<CreateSaveBoRequest>(237, FillFromJson<ReadSavedBo>),
     Row<CreateTextApiRequest>(4201, FromReply<ReadText>),
-    Row<CreateAppMeshRequest>(11101, FromReply<KeepMeshReply>),
+    Row<CreateAppMeshRequest>(11101, FromReply<ReadMeshReply>),
 };
 
 }  // namespace
