@@ -22,7 +22,7 @@ struct Sink : INVWebServiceSink {
 
 int main(int count, char** arguments) {
   if (count != 4) return 2;
-  Welm::StartHost({.dataFolder = "data", .deploymentFile = arguments[1]});
+  Welm::StartHost({.dataFolder = "data", .deploymentFile = arguments[1], .language = "en-US"});
   ModuleHost module;
   if (!module) {
     fprintf(stderr, "%s\n", module.Error().c_str());

@@ -36,6 +36,7 @@ Welm::HostData ExampleHost(const char* deployment) {
   data.logFolder = home / "log";
   data.deploymentFile = deployment;
   data.clientVersion = "1.0.0";
+  data.language = "en-US";
   return data;
 }
 

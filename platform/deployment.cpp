@@ -42,7 +42,7 @@ bool LoadDeployment(const std::string& path) {
   if (path.empty()) return false;
   std::string text;
   Json::Value values;
-  if (!ReadFile(path, text) || !ParseJson(text, values) || !values.isObject()) {
+  if (!ReadFile(path, text, kLargestSettings) || !ParseJson(text, values) || !values.isObject()) {
     Log(LogLevel::Error, "[LoadDeployment] can't read the deployment file");
     return false;
   }

@@ -140,9 +140,13 @@ bool File::Close() {
   return fd < 0 || Files().Close(fd);
 }
 
-bool ReadFile(const std::string& path, std::string& bytes) {
-  File file(path, O_RDONLY);
-  return file && file.ReadAll(bytes);
+bool ReadFile(const std::string& path, std::string& bytes, int64_t most) {
+  File file(path, O_RDONLY | O_NONBLOCK);  // a pipe would make us wait for its writer
+  struct stat status;
+  if (!file || fstat(file.Descriptor(), &status) != 0) return false;
+  if (S_ISREG(status.st_mode) && status.st_size <= most) return file.ReadAll(bytes);
+  errno = EFBIG;
+  return false;
 }
 
 FileReplacement::FileReplacement(std::string path, mode_t mode, const std::string& ending)
@@ -192,6 +196,12 @@ void RemoveAbandonedReplacements(const std::string& folder) {
   }
 }
 
+bool MakeFolders(const std::string& path) {
+  if (Files().MakeFolder(path, 0700) || errno == EEXIST) return true;
+  if (errno != ENOENT || !MakeFolders(FolderOf(path))) return false;
+  return Files().MakeFolder(path, 0700) || errno == EEXIST;
+}
+
 std::string FolderOf(const std::string& path) {
   const size_t slash = path.rfind('/');
   if (slash == path.npos) return ".";
@@ -237,7 +247,7 @@ CStringT CFileName::GetQuroResourcePath() {
 CStringT CFileName::GetSpecialDirectory(int kind, int make) {
   if (kind != kDataFolder) return {};
   const std::string& folder = Host().dataFolder;
-  if (make && !folder.empty()) Files().MakeFolder(folder, 0700);
+  if (make && !folder.empty()) MakeFolders(folder);
   return folder;
 }
 

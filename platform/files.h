@@ -74,7 +74,10 @@ class File {
   int m_fd = -1;
 };
 
-bool ReadFile(const std::string& path, std::string& bytes);
+constexpr int64_t kLargestFile = 1 << 30;
+constexpr int64_t kLargestSettings = 16 << 20;
+/// False, too, for a larger file, and for a pipe or a device.
+bool ReadFile(const std::string& path, std::string& bytes, int64_t most = kLargestFile);
 
 /// A file that is written anew. It holds the old bytes or all new ones, whatever happens in
 /// between: they are written to a temporary name, synced and renamed, and the folder is synced.
@@ -104,6 +107,9 @@ bool ReplaceFile(const std::string& path, std::string_view bytes, mode_t mode = 
 /// Removes what replacements have left in that folder whose process was killed: their temporary
 /// files that nobody has written to for a day.
 void RemoveAbandonedReplacements(const std::string& folder);
+
+/// Private, with all parents that are missing. True when the folder is there.
+bool MakeFolders(const std::string& path);
 
 /// The part of a path before its last "/"; "." when there is none.
 std::string FolderOf(const std::string& path);

@@ -1,5 +1,7 @@
 #include "platform/host.h"
 
+#include <cerrno>
+#include <filesystem>
 #include <mutex>
 
 #include "platform/deployment.h"
@@ -24,14 +26,24 @@ std::map<std::string, void*, std::less<>>& Interfaces() {
 }  // namespace
 
 void StartHost(HostData data) {
+  // The host may change its working folder later.
+  for (std::string* const folder : {&data.dataFolder, &data.logFolder, &data.temporaryFolder}) {
+    std::error_code ignored;
+    if (!folder->empty()) *folder = std::filesystem::absolute(*folder, ignored);
+  }
   Data() = std::move(data);
-  if (!Host().dataFolder.empty()) Files().MakeFolder(Host().dataFolder, 0700);
-  if (!Host().logFolder.empty()) Files().MakeFolder(Host().logFolder, 0700);
-  if (!Host().dataFolder.empty()) RemoveAbandonedReplacements(Host().dataFolder);
+  const std::string &dataFolder = Host().dataFolder, &logFolder = Host().logFolder;
+
+  if (!logFolder.empty()) MakeFolders(logFolder);
+  OpenLogFile(logFolder.empty() ? "" : logFolder + "/webservice.log");
+  if (!dataFolder.empty() && !MakeFolders(dataFolder)) {
+    Log(LogLevel::Error,
+        "[StartHost] nothing can be kept without a data folder, OS errno: ", errno);
+  }
+  if (!dataFolder.empty()) RemoveAbandonedReplacements(dataFolder);
   LoadDeployment(Host().deploymentFile);
   ForgetWrittenSettings();
-  OpenLogFile(Host().logFolder.empty() ? "" : Host().logFolder + "/webservice.log");
-  OpenPropertyStore(Host().dataFolder.empty() ? "" : Host().dataFolder + "/properties.json");
+  OpenPropertyStore(dataFolder.empty() ? "" : dataFolder + "/properties.json");
 }
 
 const HostData& Host() {

@@ -27,6 +27,7 @@ struct HostData {
   std::string clientVersion;
   std::string displayVersion;
   std::string webViewVersion;
+  std::string language;  // of its user, such as "de-DE": servers answer and write mails in it
 
   /// Switches of the process's command line, such as "locale".
   std::map<std::string, std::string> switches;

@@ -21,6 +21,7 @@ void CWelmPerfTelemetryEventWStack::Begin(const char* module, const char* name,
 }
 
 void CWelmPerfTelemetryEventWStack::End() {
+  if (g_perfListener != m_listener) return;  // it has gone since, perhaps from within a callback
   m_listener->OnScope(m_module, m_name, m_event, m_numbers, Welm::Time::Now() - m_begin);
 }
 

@@ -4,6 +4,7 @@
 #include <json/value.h>
 #include <sys/stat.h>
 
+#include <cerrno>
 #include <memory>
 
 #include "platform/files.h"
@@ -105,13 +106,16 @@ bool PropertyStore::Refresh() {
   if (stat(m_path.c_str(), &status) == 0) {
     const int64_t modified = status.st_mtim.tv_sec * 1000000000 + status.st_mtim.tv_nsec;
     version = {status.st_ino, modified, status.st_size};
+  } else if (errno != ENOENT) {
+    Log(LogLevel::Error, "[PropertyStore::Refresh] the file can't be found, OS errno: ", errno);
+    return false;
   }
   if (version == m_version) return true;
 
   std::string text;
   Json::Value json;
   const bool exists = version != Version();
-  if (exists && !ReadFile(m_path, text)) {
+  if (exists && !ReadFile(m_path, text, kLargestSettings)) {
     Log(LogLevel::Error, "[PropertyStore::Refresh] the file can't be read");
     return false;
   }

@@ -1,10 +1,9 @@
 #include "platform/time.h"
 
-#include <unistd.h>
-
 #include <atomic>
 #include <chrono>
 #include <cstdlib>
+#include <filesystem>
 #include <memory>
 #include <mutex>
 
@@ -90,13 +89,19 @@ Time Time::FromExploded(bool local, const Exploded& parts) {
 }
 
 CStringT GetCurrentTimeZone() {
-  constexpr std::string_view kZones = "/zoneinfo/";
-  if (const char* set = getenv("TZ"); set && *set) return *set == ':' ? set + 1 : set;
-  char target[4096];
-  const ssize_t length = readlink("/etc/localtime", target, sizeof target);
-  const std::string_view path(target, length > 0 ? length : 0);
-  const size_t at = path.find(kZones);
-  return at == path.npos ? CStringT("UTC") : CStringT(path.substr(at + kZones.size()));
+  const char* const set = getenv("TZ");
+  const std::string zone = !set || !*set ? "/etc/localtime" : *set == ':' ? set + 1 : set;
+  if (!zone.starts_with('/')) return zone;
+
+  // A file of the time zone database, or a link to one.
+  std::error_code isNoLink;
+  const std::string target = std::filesystem::read_symlink(zone, isNoLink);
+  for (const std::string& path : {zone, target}) {
+    constexpr std::string_view kZones = "/zoneinfo/";
+    const size_t at = path.find(kZones);
+    if (at != path.npos) return path.substr(at + kZones.size());
+  }
+  return "UTC";
 }
 
 CStringT GetCurrentTimeZone_DisplayName() {

@@ -1,6 +1,7 @@
 // Points in time, in microseconds since 1970 (UTC). 0 means: no time.
 #pragma once
 
+#include <algorithm>
 #include <compare>
 #include <cstdint>
 #include <ctime>
@@ -44,8 +45,8 @@ class Time {
   static void SetServerTime(Time now);
 
   static constexpr Time FromMicroseconds(int64_t us) { return Time(us); }
-  static constexpr Time FromTimeT(time_t seconds) { return Time(int64_t(seconds) * 1000000); }
-  static constexpr Time FromTimeTInMS(int64_t ms) { return Time(ms * 1000); }
+  static constexpr Time FromTimeT(time_t seconds) { return FromUnits(seconds, 1000000); }
+  static constexpr Time FromTimeTInMS(int64_t ms) { return FromUnits(ms, 1000); }
   /// No time when the parts name none.
   static Time FromExploded(bool local, const Exploded& parts);
 
@@ -68,6 +69,11 @@ class Time {
 
  private:
   explicit constexpr Time(int64_t us) : m_us(us) {}
+  /// Outsiders may name any number; what is more than 100,000 years away counts as no more.
+  static constexpr Time FromUnits(int64_t count, int64_t us) {
+    constexpr int64_t kFarthest = int64_t(100'000) * 365 * 86400 * 1'000'000;
+    return Time(std::clamp(count, -kFarthest / us, kFarthest / us) * us);
+  }
   int64_t m_us = 0;
 };
 

@@ -142,7 +142,6 @@ class CNVWebServiceContext {
   const SessionMemos* m_memos = nullptr;           // of the hub's session manager
 
   User user;
-  Welm::CStringT m_language;        // the client's
   Welm::CStringT m_fallbackDomain;  // for joining a meeting when the usual server can't
   Welm::CStringT m_logFilesServer;  // takes log files, when servers have named one
   Welm::CStringT m_lpV, m_opV;    // "lp_v" and "op_v", by which servers judge the client's policies

@@ -3,6 +3,7 @@
 
 #include "core/context.h"
 #include "httprequest/request_types.h"
+#include "platform/host.h"
 #include "platform/machine.h"
 #include "platform/settings.h"
 #include "web_service_host_app.h"
@@ -83,7 +84,8 @@ void CNVWebServiceContext::AddAcceptLanguageHeader(CHttpRequest& request,
   const auto& headers = request.GetRequestInfo().headers;
   const bool hasLanguage =
       std::ranges::any_of(headers, [&](const auto& h) { return h.name == name; });
-  if (!hasLanguage) SetHeader(request, name, m_language.empty() ? "*" : m_language);
+  const std::string& ofClient = Welm::Host().language;
+  if (!hasLanguage) SetHeader(request, name, ofClient.empty() ? "*" : ofClient);
 }
 
 void CNVWebServiceContext::AddLocaleHeader(CHttpRequest& request) {

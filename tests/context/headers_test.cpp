@@ -126,7 +126,7 @@ TEST_F(Headers, DependOnTypeTokenKindAndFlags) {
     CHttpRequest request(c.type, m_web.Url("/a"), kPost);
     request.SetTypedRequestId(c.typedId);
     ASSERT_TRUE(m_context.AddCommonHeaders(request, c.choice));
-    std::vector<std::string> expected = {"Accept-Language: *", "QM-LOCALE: Def"};
+    std::vector<std::string> expected = {"Accept-Language: en-US", "QM-LOCALE: Def"};
     if (c.cookies) {
       expected.insert(expected.end(), {"QM-CID: %7BA-1%7D", "QM-DID: …"});
       // libcurl writes cookies before all lines that it is given.
@@ -139,7 +139,6 @@ TEST_F(Headers, DependOnTypeTokenKindAndFlags) {
 
 TEST_F(Headers, TellAboutHostAndPolicies) {
   m_host.isExempt = m_host.region = 1;
-  m_context.m_language = "de";
   m_context.SetFeatureInfo("f=1", Welm::Time::Now().ToTimeTInMS() + 60'000);
   SetPolicy(46, "tag 1");
   SetPolicy(6, "acc,2");
@@ -150,8 +149,8 @@ TEST_F(Headers, TellAboutHostAndPolicies) {
   EXPECT_THAT(request.GetRequestInfo().params, ElementsAre(Pair("enableFreeUserStorage", "1")));
   EXPECT_THAT(
       SendAndList(request),
-      ElementsAre("Cookie: KEY;feature-info=f=1;qak=first;", "Accept-Language: de", "QM-LOCALE: CN",
-                  "QM-EMBED-DEVICE-TAG: tag%201", "QM-CID: %7BA-1%7D", "QM-DID: …",
+      ElementsAre("Cookie: KEY;feature-info=f=1;qak=first;", "Accept-Language: en-US",
+                  "QM-LOCALE: CN", "QM-EMBED-DEVICE-TAG: tag%201", "QM-CID: %7BA-1%7D", "QM-DID: …",
                   "QM-DINFO: forceUpgrade=0", "QM-JACID: acc,2", "QM-ORIGIN: CN"));
 
   m_context.SetFeatureInfo("f=1", Welm::Time::Now().ToTimeTInMS());
@@ -203,7 +202,6 @@ TEST_F(Headers, StandOnceWhenARequestIsSentAgain) {
   const std::string wrapped = m_lastKey;
 
   m_memos[kNwsMemo].Set("newer", {});
-  m_context.m_language = "de";
   Welm::Time::SetClockForTesting(
       [now = Welm::Time::Now()] { return now + Welm::TimeDelta::FromSeconds(4000); });
   const auto again = request.Clone();
@@ -221,6 +219,13 @@ TEST_F(Headers, NeedSomebodyToAnswerForTheRequest) {
   CHttpRequest request(7, m_web.Url("/a"), kPost);
   EXPECT_TRUE(m_context.AddCommonHeaders(request, {.identity = false}));
   EXPECT_FALSE(m_context.AddCommonHeaders(request));
+}
+
+TEST_F(Headers, AskForAnyLanguageWhenTheHostNamesNone) {
+  Welm::StartHost({});
+  CHttpRequest request(7, m_web.Url("/a"), kPost);
+  ASSERT_TRUE(m_context.AddCommonHeaders(request, {.identity = false}));
+  EXPECT_EQ(SendAndList(request).front(), "Accept-Language: *");
 }
 
 TEST_F(Headers, CarryAKeyThatOnlyTheServerCanOpen) {

@@ -40,7 +40,6 @@ struct WrittenTest : MarketTest {
 
 TEST_F(WrittenTest, EachGoesToItsPlaceWithWhatItNeeds) {
   GetToken();
-  core.context.m_language = "en-US";
   const struct {
     std::unique_ptr<MarketplaceBaseRequest> request;
     std::string written;

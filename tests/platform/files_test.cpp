@@ -3,6 +3,7 @@
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <chrono>
 #include <filesystem>
@@ -28,6 +29,17 @@ TEST(Files, AreWrittenWhole) {
   EXPECT_EQ(TextOf(folder / "a"), "12345");
   disk.canRead = false;
   EXPECT_EQ(TextOf(folder / "a"), "(unreadable)");
+}
+
+TEST(Files, AreReadOnlyWhenTheyAreFilesOfAnOrdinarySize) {
+  const TempFolder folder;
+  ASSERT_TRUE(Welm::ReplaceFile(folder / "a", "12345"));
+  ASSERT_EQ(mkfifo((folder / "pipe").c_str(), 0600), 0);
+  std::string text = "kept";
+  for (const std::string& path : {folder / "pipe", std::string("/dev/zero"), folder / "a"}) {
+    EXPECT_FALSE(Welm::ReadFile(path, text, 4)) << path;
+  }
+  EXPECT_EQ(text, "kept");
 }
 
 TEST(Files, MayBeReplacedByTwoAtOnce) {
@@ -95,6 +107,21 @@ TEST(Properties, OutliveABadDisk) {
         << "the next process would make another one";
   }
   EXPECT_EQ(store.Read("first"), "1");
+}
+
+TEST(Properties, OutliveADiskThatIsAwayForAWhile) {
+  const TempFolder folder;
+  const std::string path = folder / "properties.json", away = folder / "away";
+  Welm::PropertyStore store(path);
+  ASSERT_TRUE(store.Write("first", "1"));
+  ASSERT_EQ(store.Read("first"), "1");
+  std::filesystem::rename(path, away);
+  std::filesystem::create_symlink(path, path);  // to itself, so nobody can tell what is there
+  EXPECT_FALSE(store.Write("second", "2"));
+  EXPECT_EQ(store.Read("first"), "1");
+  std::filesystem::rename(away, path);
+  EXPECT_TRUE(store.Write("second", "2"));
+  EXPECT_EQ(Welm::PropertyStore(path).Read("first"), "1");
 }
 
 TEST(Properties, CountBeforeTheyAreStored) {

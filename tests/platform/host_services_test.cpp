@@ -56,6 +56,16 @@ TEST_F(HostServices, PropertiesAreKeptPrivateAndLast) {
   EXPECT_EQ(Welm::FindQuroAppPropData(1), nullptr);
 }
 
+TEST_F(HostServices, FoldersAreMadeAndStayWhereTheyWere) {
+  const auto before = std::filesystem::current_path();
+  std::filesystem::current_path(m_folder.Path());
+  Welm::StartHost({.dataFolder = "new/share/data"});
+  std::filesystem::current_path(before);
+  EXPECT_TRUE(Welm::GetQuroAppPropDataApi()->Write("key", "value"));
+  EXPECT_TRUE(std::filesystem::exists(m_folder / "new/share/data/properties.json"));
+  EXPECT_TRUE(Welm::welm_safe_path(Welm::Host().dataFolder + "/file"));
+}
+
 TEST_F(HostServices, TwoProcessesShareTheProperties) {
   constexpr int kKeys = 200;
   const auto writeKeys = [](const std::string& prefix) {
@@ -271,6 +281,27 @@ TEST(HostLists, MatchAddressesAndPatterns) {
 TEST(HostPort, PutsIPv6InBrackets) {
   EXPECT_EQ(FormatHostPort("::1", 8080), "[::1]:8080");
   EXPECT_EQ(FormatHostPort("10.0.0.1", 0), "10.0.0.1:0");
+}
+
+/// The scopes around the callback outlive the listener.
+TEST(Perf, TheListenerMayLeaveWithinACallback) {
+  struct Listener : Welm::IPerfListener {
+    void OnScope(const char*, const char*, const Welm::PerfEvent&, const Welm::PerfNumbers&,
+                 Welm::TimeDelta) override {
+      Welm::SetPerfListener(nullptr);
+      ++calls;
+    }
+    void OnStart(const Welm::PerfEvent&, const Welm::PerfTags&, const CStringT&) override {}
+    void OnEnd(const Welm::PerfEvent&, const Welm::PerfTags&, const CStringT&) override {}
+    void OnLogout() override {}
+    int calls = 0;
+  } listener;
+  Welm::SetPerfListener(&listener);
+  {
+    CWelmPerfTelemetryStacks outer("webservice", "outer");
+    CWelmPerfTelemetryStacks inner("webservice", "inner");
+  }
+  EXPECT_EQ(listener.calls, 1);
 }
 
 TEST(Perf, ScopesReachTheListener) {

@@ -4,6 +4,9 @@
 
 #include <cstdlib>
 #include <ctime>
+#include <filesystem>
+
+#include "tests/support/temp_folder.h"
 
 using Welm::Time;
 using Welm::TimeDelta;
@@ -32,6 +35,31 @@ TEST(Time, ExplodesAndComesBack) {
   parts.month = 2;
   parts.day_of_month = 31;
   EXPECT_TRUE(Time::FromExploded(false, parts).IsNull());
+}
+
+TEST(Time, ZonesHaveTheirNameHoweverTheyAreSet) {
+  const TempFolder folder;
+  std::filesystem::create_symlink("/usr/share/zoneinfo/Asia/Tokyo", folder / "localtime");
+  const std::string ofMachine = Welm::GetCurrentTimeZone();
+  const std::pair<std::string, std::string> kCases[] = {
+      {"Europe/Berlin", "Europe/Berlin"},
+      {":Europe/Berlin", "Europe/Berlin"},
+      {"/usr/share/zoneinfo/Europe/Berlin", "Europe/Berlin"},
+      {":" + folder / "localtime", "Asia/Tokyo"},
+      {":/etc/localtime", ofMachine},
+      {"/nowhere", "UTC"},
+  };
+  for (const auto& [set, name] : kCases) {
+    setenv("TZ", set.c_str(), 1);
+    EXPECT_EQ(Welm::GetCurrentTimeZone(), name) << set;
+  }
+  unsetenv("TZ");
+}
+
+TEST(Time, StaysWithinTheCalendar) {
+  const Time end = Time::FromTimeTInMS(INT64_MAX), begin = Time::FromTimeT(INT64_MIN);
+  EXPECT_GT(end + TimeDelta::FromSeconds(86400), end);
+  EXPECT_GT(end - begin, TimeDelta::FromSeconds(86400));
 }
 
 TEST(Time, TestsSetTheClock) {

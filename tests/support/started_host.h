@@ -25,6 +25,7 @@ class StartedHost : public testing::Test {
     data.dataFolder = m_folder / "data";
     data.machineIdFile = m_folder / "machine-id";
     data.clientVersion = "6.1 (2)";
+    data.language = "en-US";
     data.settings = std::move(settings);
     data.processType = processType;
     Welm::StartHost(data);

@@ -1,6 +1,7 @@
 // The token of the marketplace, slash commands, apps in chats, and extensions.
 #include "areas/marketplace/rows.h"
 #include "crypto/encodings.h"
+#include "platform/host.h"
 #include "platform/json.h"
 
 using namespace NV_webservice::httprequest;
@@ -189,7 +190,7 @@ void ReadUnfurls(MarketplaceChatAppsRequestUnfurls& r, const Json::Value& reply)
 }
 
 RequestPtr AskShortcuts(CMarketplace& client, MarketplaceChatAppsShortcutsInfo& r) {
-  Text language = client.Context().m_language, options;
+  Text language = Welm::Host().language, options;
   Welm::welm_astr_lwr(language);
   for (const int64_t id : r.m_optionIds)
     options += (options.empty() ? "" : ",") + std::to_string(id);
@@ -250,7 +251,7 @@ RequestPtr AskExtensions(CMarketplace& client, MarketplaceExtensions& r) {
       .VersionHeader()
       .TrackingHeader()
       .Header("x-qm-app-cap", "0")
-      .Header("x-qm-app-language", client.Context().m_language)
+      .Header("x-qm-app-language", Welm::Host().language)
       .HeaderIfSet("X-Auth-Token", client.SessionId())
       .Json(body)
       .Finish();
