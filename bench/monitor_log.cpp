@@ -57,7 +57,7 @@ struct Channel {
 
   Hub hub;
   NV_webservice::QuroCryptoUtilImp protector;
-  NV_webservice::qMonitorLogService service{NV_webservice::kGeneralLog};
+  NV_webservice::qMonitorLogService service{NV_webservice::kGeneralChannel};
 };
 
 }  // namespace

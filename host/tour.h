@@ -4,7 +4,7 @@
 #include <stdexcept>
 #include <string>
 
-#include "host/module_host.h"
+#include "platform/module_host.h"
 #include "web_service_api.h"
 
 struct Tour {
@@ -20,6 +20,14 @@ struct Tour {
 inline void Require(bool holds, const std::string& what) {
   if (!holds) throw std::runtime_error(what);
 }
+
+/// Does the last thing of a section, also when that has failed: nobody may call a sink that is
+/// gone.
+template <class Last>
+struct AtEnd {
+  ~AtEnd() { last(); }
+  Last last;
+};
 
 void ShowAccount(Tour& tour);
 void ShowCalendar(Tour& tour);

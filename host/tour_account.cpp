@@ -49,6 +49,6 @@ void ShowAccount(Tour& tour) {
   if (tour.service.empty()) return;
   AccountSink sink;
   tour.api.AddSink(&sink);
+  const AtEnd leave{[&] { tour.api.RemoveSink(&sink); }};
   ShowSession(tour, sink);
-  tour.api.RemoveSink(&sink);
 }

@@ -29,6 +29,7 @@ void ShowChat(Tour& tour) {
   using Clock = std::chrono::steady_clock;
   PushSink sink;
   tour.api.SetMQTTSink(&sink, "example", "");
+  const AtEnd leave{[&] { tour.api.SetMQTTSink(nullptr, "", ""); }};
   IMQTTService& service = *tour.api.GetMQTTService();
   const auto isHeard = [&](const auto& holds) { return tour.module.TickUntil(holds); };
   Require(service.Connect(broker, "example", "") &&
@@ -46,5 +47,4 @@ void ShowChat(Tour& tour) {
          took.count());
   service.Disconnect();
   Require(isHeard([&] { return sink.isGone; }), "the broker keeps the connection");
-  tour.api.SetMQTTSink(nullptr, "", "");
 }

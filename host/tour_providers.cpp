@@ -49,6 +49,12 @@ void ShowProviders(Tour& tour) {
   auto& google = *tour.api.SetGoogleSink(&heard);
   auto& graph = *tour.api.SetGraphSink(&heard);
   tour.api.SetGraphSink2(&heard);
+  const AtEnd leave{[&] {
+    tour.api.SetExchangeSink(nullptr);
+    tour.api.SetGoogleSink(nullptr);
+    tour.api.SetGraphSink(nullptr);
+    tour.api.SetGraphSink2(nullptr);
+  }};
   exchange.Init({.userName = "ann@example.org",
                  .ewsUrl = tour.service + "/ews",
                  .accessToken = "example-token"},
@@ -64,8 +70,4 @@ void ShowProviders(Tour& tour) {
           "not all providers have answered");
   printf("providers  Exchange %d meetings, Google %d, Microsoft %d; %d contacts\n", heard.exchange,
          heard.google, heard.microsoft, heard.contacts);
-  tour.api.SetExchangeSink(nullptr);
-  tour.api.SetGoogleSink(nullptr);
-  tour.api.SetGraphSink(nullptr);
-  tour.api.SetGraphSink2(nullptr);
 }

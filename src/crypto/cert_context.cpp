@@ -95,7 +95,8 @@ int CertContext::LoadKeyAndCertificate(std::string_view certificateText, std::st
 }
 
 bool CertContext::IsReadyForPeers() const {
-  return (kind == 1 || kind == 2) && key && certificate && !trusted.empty();
+  return (kind == WelmCryptoUtil::kEcP521 || kind == WelmCryptoUtil::kRsaKey) && key &&
+         certificate && !trusted.empty();
 }
 
 KeyPtr CertContext::VerifyPeerCertificate(std::string_view text, std::string_view identity) const {
@@ -111,7 +112,7 @@ KeyPtr CertContext::VerifyPeerCertificate(std::string_view text, std::string_vie
 
 bool CertContext::DerivePeerSharedSecret(std::string_view peerCertificate,
                                          std::string_view identity, std::string& secret) const {
-  if (!IsReadyForPeers() || kind != 1) return false;
+  if (!IsReadyForPeers() || kind != WelmCryptoUtil::kEcP521) return false;
   const KeyPtr peer = VerifyPeerCertificate(peerCertificate, identity);
   return peer && EcdhSharedSecret(key.get(), peer.get(), secret);
 }

@@ -66,6 +66,8 @@ class QuroCryptoUtilImp : public WelmCryptoUtil,
   const CStringT& GetKeyFingerprint() override;
   bool SetProtectionSecrets(const CStringT& secret, const CStringT& secondSecret) override;
   bool IsKeyReady() override;
+  /// Has the same secrets, for use on another thread.
+  std::shared_ptr<quro_data::IDataProtector> CopyProtector() const;
 
   // Keys and certificates
 

@@ -13,11 +13,12 @@ namespace {
 using crypto::CertContext;
 using crypto::HmacChain;
 using crypto::KeyPtr;
+using crypto::kSignatureRoom;
 using crypto::Secret;
 using Welm::CStringT;
 using Welm::EncryptAlg;
 
-constexpr size_t kSignatureRoom = 1024;
+constexpr auto kEcP521 = WelmCryptoUtil::kEcP521;
 
 template <class... Texts>
 bool AreGiven(const Texts&... texts) {
@@ -86,13 +87,13 @@ CStringT SignedText(const E2EDataKeyInfo& info, const E2EDataRecord& record) {
 bool HasValidSignature(const CertContext& context, const E2EDataKeyInfo& info,
                        const E2EDataRecord& record) {
   // Only EC contexts can check these signatures.
-  if (context.kind != 1 || context.trusted.empty()) return false;
+  if (context.kind != kEcP521 || context.trusted.empty()) return false;
   const KeyPtr sender = context.VerifyPeerCertificate(info.senderCertificate, info.senderIdentity);
   if (!sender) return false;
   return record.secondSignature.empty()
-             ? crypto::VerifyDigestSignature(1, sender.get(), record.ciphertext,
+             ? crypto::VerifyDigestSignature(kEcP521, sender.get(), record.ciphertext,
                                              record.firstSignature)
-             : crypto::VerifyDigestSignature(1, sender.get(), SignedText(info, record),
+             : crypto::VerifyDigestSignature(kEcP521, sender.get(), SignedText(info, record),
                                              record.secondSignature);
 }
 
@@ -166,9 +167,10 @@ bool QuroCryptoUtilImp::EncryptAndSignE2EData(const E2EDataKeyInfo& info, E2EDat
   EVP_PKEY* const own = m_context->key.get();
   return DeriveItemKey(info, key) &&
          AES256_Encode(record.plaintext, key, record.ciphertext, record.iv, 1, EncryptAlg::Cbc) &&
-         m_context->kind == 1 && m_context->IsReadyForPeers() &&
-         crypto::SignDigest(1, own, record.ciphertext, kSignatureRoom, record.firstSignature) &&
-         crypto::SignDigest(1, own, SignedText(info, record), kSignatureRoom,
+         m_context->kind == kEcP521 && m_context->IsReadyForPeers() &&
+         crypto::SignDigest(kEcP521, own, record.ciphertext, kSignatureRoom,
+                            record.firstSignature) &&
+         crypto::SignDigest(kEcP521, own, SignedText(info, record), kSignatureRoom,
                             record.secondSignature);
 }
 

@@ -21,8 +21,6 @@ using crypto::OpensslFree;
 using Welm::CStringT;
 using RequestPtr = std::unique_ptr<X509_REQ, OpensslFree<X509_REQ_free>>;
 
-constexpr size_t kSignatureRoom = 1024;
-
 KeyPtr ReadVerifyingKey(int kind, const CStringT& text) {
   if (kind == WelmCryptoUtil::kRsaKey) return crypto::ReadPublicKey(text);
   return crypto::KeyFromPoint(kind == WelmCryptoUtil::kEcP521 ? crypto::kP521 : crypto::kP256,
@@ -104,7 +102,7 @@ bool AddExtensions(X509* certificate) {
 bool QuroCryptoUtilImp::SignData(const CStringT& data, const CStringT& privateKey, int keyKind,
                                  CStringT& signature) {
   return crypto::SignDigest(keyKind, ReadSigningKey(keyKind, privateKey).get(), data,
-                            kSignatureRoom, signature);
+                            crypto::kSignatureRoom, signature);
 }
 
 bool QuroCryptoUtilImp::VerifySignature(const CStringT& data, const CStringT& signature,

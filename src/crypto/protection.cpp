@@ -51,6 +51,15 @@ bool QuroCryptoUtilImp::IsKeyReady() {
   return m_protectionKey.size() == crypto::kAes256KeyLength && m_protectionIv.size() == kIvLength;
 }
 
+std::shared_ptr<quro_data::IDataProtector> QuroCryptoUtilImp::CopyProtector() const {
+  const auto copy = std::make_shared<QuroCryptoUtilImp>();
+  copy->m_protectionKey = m_protectionKey;
+  copy->m_protectionIv = m_protectionIv;
+  copy->m_keyFingerprint = m_keyFingerprint;
+  copy->m_secondKey = m_secondKey;
+  return copy;
+}
+
 bool QuroCryptoUtilImp::HasProtectionKey(int mode) {
   return mode == 1 && !m_secondKey.empty();
 }

@@ -1,12 +1,16 @@
 #include "crypto/signatures.h"
 
 #include "crypto/core/openssl_ptr.h"
+#include "crypto_util.h"
 
 namespace crypto {
 namespace {
 
+using KeyKind = Welm::IQuroCryptoUtil::KeyKind;
+
 bool IsOfKind(int kind, const EVP_PKEY* key) {
-  const char* const type = kind == 2 ? "RSA" : kind == 1 || kind == 3 ? "EC" : nullptr;
+  const bool isEc = kind == KeyKind::kEcP521 || kind == KeyKind::kEcP256;
+  const char* const type = kind == KeyKind::kRsaKey ? "RSA" : isEc ? "EC" : nullptr;
   return key && type && EVP_PKEY_is_a(key, type);
 }
 
@@ -14,7 +18,7 @@ bool IsOfKind(int kind, const EVP_PKEY* key) {
 
 bool SignDigest(int kind, EVP_PKEY* key, std::string_view data, size_t room,
                 std::string& signature) {
-  if (data.empty() || kind == 3 || !IsOfKind(kind, key)) return false;
+  if (data.empty() || kind == KeyKind::kEcP256 || !IsOfKind(kind, key)) return false;
   const DigestContextPtr context(EVP_MD_CTX_new());
   size_t length = EVP_PKEY_get_size(key);
   if (length > room) return false;

@@ -8,6 +8,9 @@
 
 namespace crypto {
 
+/// What receivers have ready for a signature.
+constexpr size_t kSignatureRoom = 1024;
+
 /// Key kinds as in IQuroCryptoUtil::KeyKind. False when the key is of another kind, or when the
 /// signature would be longer than `room`.
 bool SignDigest(int kind, EVP_PKEY* key, std::string_view data, size_t room,

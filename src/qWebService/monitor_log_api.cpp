@@ -9,13 +9,13 @@ IMonitorLogService* MonitorLogApi::GetMonitorLogChannel2() {
   return &m_monitorLogs.GetChannel(NV_webservice::kMeetingTelemetry);
 }
 IMonitorLogService* MonitorLogApi::GetIMPerfMonitorLogChannel() {
-  return &m_monitorLogs.GetChannel(NV_webservice::kChatPerformanceLog);
+  return &m_monitorLogs.GetChannel(NV_webservice::kChatPerformanceChannel);
 }
 IMonitorLogService* MonitorLogApi::GetGeneralMonitorLogChannel() {
-  return &m_monitorLogs.GetChannel(NV_webservice::kGeneralLog);
+  return &m_monitorLogs.GetChannel(NV_webservice::kGeneralChannel);
 }
 IMonitorLogService* MonitorLogApi::GetPhoneMonitorLogChannel() {
-  return &m_monitorLogs.GetChannel(NV_webservice::kPhoneLog);
+  return &m_monitorLogs.GetChannel(NV_webservice::kPhoneChannel);
 }
 
 bool MonitorLogApi::LogMonitorEvent(int32_t clientType, int32_t location, int32_t event,

@@ -43,7 +43,7 @@ qMonitorLogService& MonitorLogs::GetChannel(MonitorLogChannel channel) {
 void MonitorLogs::AfterInit() {
   m_core.sampling.SetMainProcess(Welm::IsPTProcess());
   for (qMonitorLogService& channel : m_channels) {
-    const bool isSampled = channel.GetChannel() != NV_webservice::kChatPerformanceLog;
+    const bool isSampled = channel.GetChannel() != NV_webservice::kChatPerformanceChannel;
     channel.InitWith(m_uploader, *this, m_core.crypto, isSampled ? &m_core.sampling : nullptr);
   }
 }

@@ -41,7 +41,7 @@ class MonitorLogs : public HubService, NV_webservice::IMonitorLogPreprocessor {
       // in the order of the tick
       NV_webservice::qMonitorLogService(NV_webservice::kClientTelemetry),
       NV_webservice::qMonitorLogService(NV_webservice::kMeetingTelemetry),
-      NV_webservice::qMonitorLogService(NV_webservice::kGeneralLog),
-      NV_webservice::qMonitorLogService(NV_webservice::kPhoneLog),
-      NV_webservice::qMonitorLogService(NV_webservice::kChatPerformanceLog)};
+      NV_webservice::qMonitorLogService(NV_webservice::kGeneralChannel),
+      NV_webservice::qMonitorLogService(NV_webservice::kPhoneChannel),
+      NV_webservice::qMonitorLogService(NV_webservice::kChatPerformanceChannel)};
 };

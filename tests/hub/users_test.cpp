@@ -249,7 +249,8 @@ TEST_P(Users, LeaveNothingToTheNextOne) {
     const auto all = web.Requests();
     for (size_t i = sent; i < all.size(); ++i) {
       if (all[i].target.starts_with("/logout")) continue;
-      EXPECT_EQ(all[i].Header("Cookie").find("ann"), std::string::npos) << all[i].target;
+      EXPECT_THAT(all[i].Header("Cookie"), testing::Not(testing::ContainsRegex("[=-]ann")))
+          << all[i].target;
       EXPECT_TRUE(all[i].target.starts_with("/login?")) << all[i].target << " was sent again";
     }
   }

@@ -255,7 +255,7 @@ TEST_F(MonitorLogFileTest, TakesAlsoTheRestThatALastWriteFailedToTake) {
 TEST_F(MonitorLogFileTest, DoesNotBlockUploadsByALineThatFitsIntoNone) {
   const std::string longText = std::string(2'000'000, 'x') + "\n", text = "{\"title\":\"a\"}\n";
   std::string lines;
-  ASSERT_TRUE(WriteFileLines({longText, text}, m_protector, lines));
+  ASSERT_TRUE(WriteFileLines(longText + text, m_protector, lines));
   std::ofstream(m_folder / "qmonitorlog.bin") << lines;
   LogChannel channel(m_hub, &m_server, m_protector);
   channel.Beat();
@@ -268,14 +268,14 @@ TEST_F(MonitorLogFileTest, HoldsTextsOfAnyKind) {
   const std::vector<std::string> texts = {
       "{\"a\":1}\n", "a\tb\tc\td \x1b[1mbold\x1b[m, caf\xE9, \xE2\x82\xAC\r\n"};
   std::string lines;
-  ASSERT_TRUE(WriteFileLines({texts[0], texts[1]}, m_protector, lines));
+  ASSERT_TRUE(WriteFileLines(texts[0] + texts[1], m_protector, lines));
   EXPECT_EQ(ReadFileLines(lines, m_protector), texts);
 }
 
 TEST_F(MonitorLogFileTest, HoldsNothingForOtherUsers) {
   const std::string text = std::string(200, 'x') + "\n";
   std::string lines;
-  ASSERT_TRUE(WriteFileLines({text}, m_protector, lines));
+  ASSERT_TRUE(WriteFileLines(text, m_protector, lines));
   for (int i = 0; i < 10'000; ++i) {  // some of the keys decrypt by chance
     m_protector.SetProtectionSecrets(std::to_string(i), "");
     ASSERT_THAT(ReadFileLines(lines, m_protector), IsEmpty()) << i;
@@ -286,7 +286,7 @@ TEST_F(MonitorLogFileTest, HoldsLinesOfLimitedLength) {
   const std::string text = std::string(30'000, 'x') + "\n",
                     longText = std::string(999'997, 'y') + "\n";
   std::string lines;
-  ASSERT_TRUE(WriteFileLines({text, text, text, longText, text}, m_protector, lines));
+  ASSERT_TRUE(WriteFileLines(text + text + text + longText + text, m_protector, lines));
   EXPECT_EQ(std::ranges::count(lines, '\n'), 4);
   EXPECT_THAT(ReadFileLines(lines, m_protector), ElementsAre(text, text, text, longText, text));
 }

@@ -48,11 +48,11 @@ TEST_F(MonitorLogIntakeTest, ObeysTheSwitchOfItsChannel) {
     MonitorLogChannel channel;
     int32_t monitorLogOff, imPerfLogOff;
     bool accepts;
-  } cases[] = {{kGeneralLog, 0, 1, true},
-               {kGeneralLog, 1, 0, false},
-               {kPhoneLog, 1, 1, true},
-               {kChatPerformanceLog, 1, 0, true},
-               {kChatPerformanceLog, 0, 1, false}};
+  } cases[] = {{kGeneralChannel, 0, 1, true},
+               {kGeneralChannel, 1, 0, false},
+               {kPhoneChannel, 1, 1, true},
+               {kChatPerformanceChannel, 1, 0, true},
+               {kChatPerformanceChannel, 0, 1, false}};
   for (const auto& [number, monitorLogOff, imPerfLogOff, accepts] : cases) {
     m_hub.config.m_monitorLogOff = monitorLogOff;
     m_hub.config.m_imPerfLogOff = imPerfLogOff;

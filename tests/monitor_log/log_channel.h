@@ -70,8 +70,9 @@ inline std::vector<std::string> TitlesOf(const std::string& lines) {
 
 class LogChannel {
  public:
-  LogChannel(LogHub& hub, NV_webservice::LogUploader* server, quro_data::IDataProtector& protector,
-             NV_webservice::MonitorLogChannel number = NV_webservice::kGeneralLog)
+  LogChannel(LogHub& hub, NV_webservice::LogUploader* server,
+             NV_webservice::QuroCryptoUtilImp& protector,
+             NV_webservice::MonitorLogChannel number = NV_webservice::kGeneralChannel)
       : m_hub(hub), m_service(number) {
     m_service.InitWith(server, hub, protector, nullptr);
   }

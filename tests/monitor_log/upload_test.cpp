@@ -118,6 +118,18 @@ TEST_F(MonitorLogUploadTest, MayAnswerAfterTheChannelHasGone) {
   m_hub.FinishFileJobs();
 }
 
+TEST_F(MonitorLogUploadTest, GoesOnWhenTheHubIsStartedAgain) {
+  LogChannel channel(m_hub, &m_server, m_protector);
+  channel.Beat();
+  channel.Add("a", 1);  // nobody will hear the answer
+  channel->WriteRest();
+  channel->InitWith(&m_server, m_hub, m_protector, nullptr);
+  channel.Beat();
+  channel.Add("b", 1);
+  ASSERT_EQ(m_server.uploads.size(), 2u);
+  EXPECT_THAT(TitlesOf(m_server.uploads[1].text), ElementsAre("a", "b"));
+}
+
 TEST_F(MonitorLogUploadTest, KeepsAFullListSmall) {
   LogChannel channel(m_hub, &m_server, m_protector);
   channel.Beat();

@@ -48,7 +48,7 @@ TEST(MonitorLogTakeOverTest, HappensWithinAMinuteOfADeath) {
     Welm::QuroWorkerFactory::GetDefaultMessageLoop().Drain();
   };
 
-  auto& channel = logs.GetChannel(NV_webservice::kGeneralLog);
+  auto& channel = logs.GetChannel(NV_webservice::kGeneralChannel);
   auto item = channel.CreateLogItem();
   item->SetEvent("Chat", "ChatTelemetries", "ChatTelemetries", "mine");
   EXPECT_TRUE(channel.AddLogItem(std::move(item), 1));

@@ -8,7 +8,7 @@
 
 /// Whatever a stream prints, written the same in every locale.
 template <class... Values>
-std::string Joined(const char* separator, const Values&... values) {
+std::string Joined([[maybe_unused]] const char* separator, const Values&... values) {
   std::ostringstream text;
   text.imbue(std::locale::classic());
   text << std::boolalpha;

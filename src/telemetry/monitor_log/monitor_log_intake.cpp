@@ -73,7 +73,7 @@ bool qMonitorLogService::AddLogItem(Item given, int32_t priority) {
 /// together with all that was stored since.
 void qMonitorLogService::DropAll() {
   m_scheduler.Clear();
-  if (m_file == FileState::Loaded) m_isFileOutdated = true;
+  m_file.Outdate();
 }
 
 bool qMonitorLogService::Enqueue(Item item, int32_t priority) {

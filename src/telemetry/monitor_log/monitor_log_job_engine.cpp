@@ -72,7 +72,9 @@ bool qMonitorLogJobEngine::Run(Welm::Worker* worker, FileJob job, std::string te
     FileResult result;
   };
   const auto state = std::make_shared<State>(State{std::move(text), FileResult::Failed});
-  const auto work = [path = m_path, job, state] { state->result = job(path, state->text); };
+  const auto work = [path = m_path, job = std::move(job), state] {
+    state->result = job(path, state->text);
+  };
   const auto finish = [running = std::weak_ptr(m_running), done = std::move(done), state] {
     const auto count = running.lock();
     if (!count) return;

@@ -13,7 +13,7 @@ namespace NV_webservice {
 enum class FileResult { Done, Failed, Removed };
 
 /// Each takes a path and what goes into the file, or puts there what came out of it.
-using FileJob = FileResult (*)(const std::string& path, std::string& text);
+using FileJob = std::function<FileResult(const std::string& path, std::string& text)>;
 
 /// A file that doesn't exist is empty. Half a line at the end is left out.
 FileResult ReadLogFile(const std::string& path, std::string& text);

@@ -1,5 +1,6 @@
 #include "telemetry/monitor_log/monitor_log_service.h"
 
+#include "crypto/crypto_util_imp.h"
 #include "platform/files.h"
 #include "platform/json.h"
 #include "platform/perf.h"
@@ -35,7 +36,7 @@ qMonitorLogService::~qMonitorLogService() {
 }
 
 void qMonitorLogService::InitWith(LogUploader* uploader, IMonitorLogPreprocessor& preprocessor,
-                                  quro_data::IDataProtector& protector,
+                                  QuroCryptoUtilImp& protector,
                                   QuroMonitorLogSamplingUtil* sampling) {
   const CWelmPerfTelemetryStacks scope("webservice", "qMonitorLogService::InitWith");
   m_uploader = uploader;
@@ -43,7 +44,7 @@ void qMonitorLogService::InitWith(LogUploader* uploader, IMonitorLogPreprocessor
   m_protector = &protector;
   m_sampling = sampling;
   m_folder = Welm::CFileName::GetSpecialDirectory(Welm::CFileName::kDataFolder, 1);
-  m_jobEngine.SetPath(m_folder + "/" + m_row.fileName);
+  m_file.Open(m_folder + "/" + m_row.fileName, preprocessor, protector);
   if (m_row.isTelemetry) {
     m_hasStarted = true;
     m_lastUpload = Time::Now();
@@ -53,16 +54,11 @@ void qMonitorLogService::InitWith(LogUploader* uploader, IMonitorLogPreprocessor
 
 void qMonitorLogService::Clear() {
   m_scheduler.Clear();
-  ++m_clears;
   {
     const std::lock_guard lock(m_queueMutex);
     m_queue.clear();
   }
-  if (!m_preprocessor || !m_preprocessor->OwnsFiles()) return;
-  const auto done = [this](FileResult result, const std::string&) {
-    if (result != FileResult::Done && m_file == FileState::Loaded) m_isFileOutdated = true;
-  };
-  if (!m_jobEngine.Run(GetWorker(), ReplaceLogFile, "", done)) done(FileResult::Failed, "");
+  m_file.Clear();
 }
 
 void qMonitorLogService::HeartBeat(Time now) {
@@ -73,9 +69,9 @@ void qMonitorLogService::HeartBeat(Time now) {
   m_lastHeartBeat = now;
   if (!m_preprocessor || !HasStarted(now)) return;
 
-  if (m_file == FileState::Untouched) Load();
+  if (!m_row.isTelemetry) m_file.Load();
   if (CanUpload() && IsTimeToUpload(now)) Upload(now);
-  if (HasPassed(m_lastWrite, m_policy.m_writeInterval, now)) Write(now);
+  if (HasPassed(m_file.LastWrite(), m_policy.m_writeInterval, now)) m_file.Write();
 }
 
 /// The key comes with the signed-in user. What the file holds is worth a short wait.
@@ -88,61 +84,10 @@ bool qMonitorLogService::HasStarted(Time now) {
   return true;
 }
 
-void qMonitorLogService::Load() {
-  if (m_row.isTelemetry || !m_protector->IsKeyReady() || !m_preprocessor->OwnsFiles()) return;
-  const auto done = [this, clears = m_clears](FileResult result, const std::string& lines) {
-    if (m_file != FileState::Loading) return;  // the run has ended, and others may change the file
-    if (result != FileResult::Done) {
-      m_file = FileState::Unreadable;
-    } else if (!m_protector->IsKeyReady()) {
-      m_file = FileState::Untouched;  // nobody can say yet what it holds
-    } else {
-      if (clears == m_clears) m_scheduler.AddStored(ReadFileLines(lines, *m_protector));
-      m_file = FileState::Loaded;
-    }
-  };
-  m_file = FileState::Loading;
-  if (!m_jobEngine.Run(GetWorker(), ReadLogFile, "", done)) m_file = FileState::Unreadable;
-}
-
-void qMonitorLogService::Write(Time now) {
-  if (m_writeJob || m_file != FileState::Loaded || !m_preprocessor->OwnsFiles()) return;
-  const unsigned job = ++m_lastJob;
-  const bool all = m_isFileOutdated;
-  const auto texts = m_scheduler.StartWrite(job, all);
-  if (texts.empty() && !all) return;
-
-  m_lastWrite = now;
-  m_writeJob = job;
-  m_isFileOutdated = false;
-  const auto done = [this, job, all](FileResult result, const std::string&) {
-    OnWritten(job, all, result);
-  };
-  std::string lines;
-  if (!WriteFileLines(texts, *m_protector, lines) ||
-      !m_jobEngine.Run(GetWorker(), all ? ReplaceLogFile : AppendToLogFile, std::move(lines),
-                       done)) {
-    done(FileResult::Failed, "");
-  }
-}
-
-void qMonitorLogService::OnWritten(unsigned job, bool all, FileResult result) {
-  const bool isDone = result == FileResult::Done;
-  if (result == FileResult::Removed) m_scheduler.DropStored();
-  m_scheduler.EndWrite(job, isDone);
-  if (job == m_writeJob) m_writeJob = 0;
-  m_lastWrite = Time::Now();
-  if (all && !isDone) {
-    m_isFileOutdated = true;  // and stays so until the next write
-  } else if (m_isFileOutdated) {
-    Write(m_lastWrite);
-  }
-}
-
 /// The file gets rid of what was sent before more is sent. So a process that is killed leaves at
 /// most one batch to be sent twice, unless its file can't be written.
 bool qMonitorLogService::CanUpload() const {
-  return m_uploader && !m_uploadJob && !m_jobEngine.IsBusy();
+  return m_uploader && !m_uploadJob && !m_file.IsBusy();
 }
 
 bool qMonitorLogService::IsTimeToUpload(Time now) {
@@ -173,6 +118,7 @@ void qMonitorLogService::Upload(Time now) {
 }
 
 void qMonitorLogService::OnUploaded(unsigned job, int result, std::string_view reply) {
+  if (job != m_uploadJob) return;  // the run that has sent it is over
   const bool isSent = result == 0 && (m_row.isTelemetry || ReadReply(reply));
   m_uploadJob = 0;
   m_scheduler.EndUpload(job, isSent);
@@ -182,9 +128,8 @@ void qMonitorLogService::OnUploaded(unsigned job, int result, std::string_view r
     return;
   }
   m_lastUpload = now;
-  if (m_file != FileState::Loaded) return;
-  m_isFileOutdated = true;
-  Write(now);
+  m_file.Outdate();
+  m_file.Write();
 }
 
 bool qMonitorLogService::ReadReply(std::string_view reply) {
@@ -199,17 +144,9 @@ bool qMonitorLogService::ReadReply(std::string_view reply) {
 
 void qMonitorLogService::WriteRest() {
   m_uploader = nullptr;
+  m_scheduler.EndUpload(std::exchange(m_uploadJob, 0), false);
   TakeQueue();
-  if (m_writeJob) m_isFileOutdated = true;  // nobody will repeat that write if it fails
-  m_writeJob = 0;                           // the worker ends it first
-  const bool mayAdd = !m_row.isTelemetry && m_preprocessor && m_protector->IsKeyReady();
-  if (m_file != FileState::Loaded && mayAdd) {
-    m_isFileOutdated = false;  // what it holds isn't known here, so the rest goes behind it
-    m_file = FileState::Loaded;
-  }
-  Write(Time::Now());
-  m_file = FileState::Untouched;
-  m_scheduler.ForgetFile();
+  if (!m_row.isTelemetry) m_file.Close();
 }
 
 // What the hub answers

@@ -5,9 +5,8 @@
 #include <thread>
 #include <unordered_set>
 
-#include "data_protector.h"
 #include "telemetry/monitor_log/log_uploader.h"
-#include "telemetry/monitor_log/monitor_log_job_engine.h"
+#include "telemetry/monitor_log/monitor_log_file.h"
 #include "telemetry/monitor_log/monitor_log_policy.h"
 #include "telemetry/monitor_log/monitor_log_preprocessor.h"
 #include "telemetry/monitor_log/monitor_log_scheduler.h"
@@ -20,9 +19,9 @@ class MonitorLogItem;
 
 /// The channels, by their numbers.
 enum MonitorLogChannel : int32_t {
-  kGeneralLog,
-  kPhoneLog,
-  kChatPerformanceLog,
+  kGeneralChannel,
+  kPhoneChannel,
+  kChatPerformanceChannel,
   kClientTelemetry,
   kMeetingTelemetry,
 };
@@ -42,7 +41,7 @@ class qMonitorLogService : public IMonitorLogService, public QuroSnowplow::ISnow
 
   /// Nothing is kept before. Without an uploader all items wait; without sampling all events pass.
   void InitWith(LogUploader* uploader, IMonitorLogPreprocessor& preprocessor,
-                quro_data::IDataProtector& protector, QuroMonitorLogSamplingUtil* sampling);
+                QuroCryptoUtilImp& protector, QuroMonitorLogSamplingUtil* sampling);
   void HeartBeat(Welm::Time now);
   MonitorLogChannel GetChannel() const { return m_channel; }
 
@@ -73,8 +72,6 @@ class qMonitorLogService : public IMonitorLogService, public QuroSnowplow::ISnow
     Item item;
     int32_t priority;
   };
-  /// What the file is to this run.
-  enum class FileState { Untouched, Loading, Loaded, Unreadable };
 
   bool Enqueue(Item item, int32_t priority);
   void TakeQueue();
@@ -85,9 +82,6 @@ class qMonitorLogService : public IMonitorLogService, public QuroSnowplow::ISnow
   bool PrepareTelemetry(MonitorLogItem& item);
 
   bool HasStarted(Welm::Time now);
-  void Load();
-  void Write(Welm::Time now);
-  void OnWritten(unsigned job, bool all, FileResult result);
   bool CanUpload() const;
   bool IsTimeToUpload(Welm::Time now);
   void Upload(Welm::Time now);
@@ -101,25 +95,20 @@ class qMonitorLogService : public IMonitorLogService, public QuroSnowplow::ISnow
 
   Text m_folder;
   IMonitorLogPreprocessor* m_preprocessor = nullptr;
-  quro_data::IDataProtector* m_protector = nullptr;
+  QuroCryptoUtilImp* m_protector = nullptr;
   QuroMonitorLogSamplingUtil* m_sampling = nullptr;
   LogUploader* m_uploader = nullptr;
 
   MonitorLogPolicy m_policy;
   MonitorLogScheduler m_scheduler;
-  qMonitorLogJobEngine m_jobEngine;
+  MonitorLogFile m_file{m_scheduler};
 
   unsigned m_lastJob = 0;
-  unsigned m_writeJob = 0;   // in flight, or 0
   unsigned m_uploadJob = 0;  // in flight, or 0
-  unsigned m_clears = 0;
-  FileState m_file = FileState::Untouched;
-  bool m_isFileOutdated = false;  // it holds items that have left
 
   bool m_hasStarted = false;
   Welm::Time m_firstHeartBeat;
   Welm::Time m_lastHeartBeat;
-  Welm::Time m_lastWrite;
   Welm::Time m_lastUpload;
   Welm::Time m_lastFailure;
 

@@ -13,7 +13,7 @@ constexpr char kPayload[] = "iglu:com.snowplowanalytics.snowplow/payload_data/js
 /// Encryption makes several copies of a line. Only a long text has a longer one, to itself.
 constexpr size_t kUsualLine = 64 * 1024;
 
-bool AppendProtected(const std::string& batch, quro_data::IDataProtector& protector,
+bool AppendProtected(std::string_view batch, quro_data::IDataProtector& protector,
                      std::string& lines) {
   Welm::CStringT encrypted;
   if (!protector.ProtectData(batch, encrypted, 0)) return false;
@@ -51,21 +51,16 @@ std::string WriteUpload(const std::vector<std::string_view>& texts, bool isTelem
   return upload;
 }
 
-bool WriteFileLines(const std::vector<std::string_view>& texts,
-                    quro_data::IDataProtector& protector, std::string& lines) {
-  size_t length = 0;
-  for (const std::string_view text : texts) length += text.size();
-  lines.reserve(2 * length);  // Base64 of Base64
-
-  std::string batch;
-  for (const std::string_view text : texts) {
-    if (!batch.empty() && batch.size() + text.size() > kUsualLine) {
-      if (!AppendProtected(batch, protector, lines)) return false;
-      batch.clear();
-    }
-    batch += text;
+bool WriteFileLines(std::string_view texts, quro_data::IDataProtector& protector,
+                    std::string& lines) {
+  lines.reserve(2 * texts.size());  // Base64 of Base64
+  while (!texts.empty()) {
+    size_t feed = texts.size() > kUsualLine ? texts.rfind('\n', kUsualLine - 1) : texts.size() - 1;
+    if (feed == texts.npos) feed = std::min(texts.find('\n', kUsualLine), texts.size() - 1);
+    if (!AppendProtected(texts.substr(0, feed + 1), protector, lines)) return false;
+    texts.remove_prefix(feed + 1);
   }
-  return batch.empty() || AppendProtected(batch, protector, lines);
+  return true;
 }
 
 std::vector<std::string> ReadFileLines(std::string_view lines,

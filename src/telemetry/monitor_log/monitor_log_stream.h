@@ -19,9 +19,10 @@ constexpr size_t SizeInBatch(std::string_view text) {
 /// Log lines one after the other; telemetry becomes the one payload that its collector takes.
 std::string WriteUpload(const std::vector<std::string_view>& texts, bool isTelemetry);
 
-/// Lines of the file, each of them an encrypted batch. False when they can't be encrypted.
-bool WriteFileLines(const std::vector<std::string_view>& texts,
-                    quro_data::IDataProtector& protector, std::string& lines);
+/// Texts, each with its line feed, as lines of the file, each of them an encrypted batch. False
+/// when they can't be encrypted.
+bool WriteFileLines(std::string_view texts, quro_data::IDataProtector& protector,
+                    std::string& lines);
 /// The texts that went into a file. Lines that were written under another key are left out.
 std::vector<std::string> ReadFileLines(std::string_view lines,
                                        quro_data::IDataProtector& protector);

@@ -1,4 +1,4 @@
-#include "host/module_host.h"
+#include "platform/module_host.h"
 
 #include <dlfcn.h>
 
