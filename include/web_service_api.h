@@ -112,7 +112,8 @@ class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
   /// `text` has room for 45 bytes. 0, and nothing written, when message or key is empty.
   virtual int HmacSha256Base64(const Text& message, const Text& key, char* text, int& length) = 0;
 
-  // Servers. Addresses begin with "https://"; an empty one means that there is none.
+  // Servers. URLs begin with "https://", domains are often bare hosts; an empty one means that
+  // there is none.
 
   virtual Text GetWebServerURL(int32_t forMeetings, int32_t useFixed) = 0;
   virtual void SetWebDomain(const Text& url) = 0;

@@ -88,9 +88,9 @@ class INVWebServiceSink : public IAccountInfoSink,
 
   enum RequestIssue : int32_t {
     kRedirected = 2,
-    kNoConnection = 3,
-    kRefused = 4,     // by status or result code
-    kUnreadable = 5,  // the reply
+    kNoConnection = 3,  // time has run out
+    kRefused = 4,       // by status or result code; 0: the server can't be reached
+    kUnreadable = 5,    // the reply
   };
   virtual void OnRequestIssue(const Welm::CStringT& /*url*/, int32_t /*issue*/, uint32_t /*code*/) {
   }

@@ -148,9 +148,7 @@ class CNVWebServiceContext {
   Welm::CStringT m_bookmarkHash;  // of the bookmarks that the host has
   Welm::CStringT m_previewServerURL;  // the first choice for a preview of a meeting
   Welm::CStringT m_tnsPublicKey;      // of the notification service; empty until it is needed
-  Welm::CSensitiveStringT m_meetingQak;
-  Welm::CSensitiveStringT m_meetingStatusQak;
-  uint64_t m_phoneCapabilities = 0;  // beside those that every client has
+  uint64_t m_phoneCapabilities = 0;   // beside those that every client has
 
  private:
   void ResolveWebServer();

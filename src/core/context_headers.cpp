@@ -127,8 +127,8 @@ void CNVWebServiceContext::AddAccessKey(CHttpRequest& request, const HeaderChoic
     key = &m_userRecord.accessToken;
   }
   if (choice.tokenKind == kSecondAccessKey) key = &(*m_memos)[kNwsMemo].m_value;
-  if (request.m_type == kMeetingStatusType && !m_meetingStatusQak.IsEmpty()) {
-    key = &m_meetingStatusQak;
+  if (request.m_type == kMeetingStatusType && !user.meetingKey.IsEmpty()) {
+    key = &user.meetingKey;
   }
   if (key->IsEmpty() || request.m_type == kSignInType || request.m_type == kSignUpType) return;
   request.AddCookie("qak", key->Reveal());

@@ -35,6 +35,8 @@ struct User {
     Secret token, refreshToken;
   } keyService;  // of end-to-end encryption
 
+  Secret meetingKey;  // with which he has joined his last meeting
+
   Text microServiceEndpoint;   // of his chat
   ProxyDomainInfo_s urls;      // of servers that stand in for the usual ones
   Text linkPattern;            // links that open in the client; empty: none

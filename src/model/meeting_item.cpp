@@ -30,6 +30,10 @@ void CNVMeetingItem::WriteToProto(MeetingProto& meeting, bool skipInvitationText
     meeting.clear_inviteemail();
     meeting.clear_inviteemailwithtime();
     meeting.clear_invitehtmlemail();
+  } else if (meeting.has_availabledialincountry()) {
+    // These bytes stay in the client, which reads the countries where servers write them.
+    auto& countries = *meeting.mutable_availabledialincountry();
+    *countries.mutable_selectedcountries() = countries.countries();
   }
 }
 
@@ -127,6 +131,11 @@ int32_t CNVMeetingItem::IsMeetingField29Bit8Clear() const {
 
 int32_t CNVMeetingItem::GetMeetingField102PlusOne() const {
   return int32_t(uint32_t(meetingField102) + 1);  // wraps around for the largest number
+}
+
+/// Never 0.
+int32_t CNVMeetingItem::GetMeetingField104() const {
+  return meetingField104 == -1 ? 1 : int32_t(uint32_t(meetingField104) + 1);
 }
 
 int32_t CNVMeetingItem::GetP2pPortRange(int32_t& first, int32_t& second) const {

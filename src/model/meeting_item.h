@@ -125,7 +125,7 @@ class CNVMeetingItem final : public MeetingItemAccessors {
   }
   int64_t GetMeetingField29Word() const override { return meetingField29; }
   int32_t GetMeetingField102PlusOne() const override;
-  int32_t GetMeetingField104() const override { return meetingField104 ? meetingField104 : 1; }
+  int32_t GetMeetingField104() const override;
   int32_t GetInprogressMeetingIdCount() const override {
     return int32_t(inprogressMeetingId.size());
   }
@@ -136,6 +136,7 @@ class CNVMeetingItem final : public MeetingItemAccessors {
   /// False, and nothing changes, when there is no range.
   int32_t GetP2pPortRange(int32_t& first, int32_t& second) const override;
   void MarkLocalFlag() override { localFlag = 1; }
+  void SetLocalBool(int32_t on) override { localBool = on != 0; }
   const Text& GetJmak() const override { return joinmeetingaccesstoken.jmak; }
   void SetJmak(const Text& jmak) override { joinmeetingaccesstoken.jmak = jmak; }
   void SetQappsField7(int32_t value) override { qappsproto.qappsField7 = value; }

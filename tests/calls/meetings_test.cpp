@@ -62,6 +62,33 @@ TEST_F(Meetings, AServerMayAskForTheClientIdThreeTimes) {
   EXPECT_EQ(ends, 1);
 }
 
+TEST_F(Meetings, ARecordThatIsUsedAgainForgetsTheLastTime) {
+  Response asksForId;
+  asksForId.set_result(210);
+  auto& option = *asksForId.add_keyvaloptions63();
+  option.set_key("k");
+  option.set_val("v");
+  option.set_int32value3(1);
+  Response joined = asksForId;
+  joined.set_result(0);
+  joined.mutable_meeting()->set_topic("T");
+  web.InTurn("/conf/j", {{.body = asksForId.SerializeAsString()},
+                         {.body = joined.SerializeAsString()},
+                         {.status = 500}});
+  const auto call = std::make_shared<NV_webservice::Callbackable2<Join>>([this](Join&) { ++ends; });
+  call->m_meetingNumber = 5;
+  ASSERT_TRUE(core.hostClient->SendRequestEntity(call));
+  TickUntil([&] { return ends == 1; });
+  EXPECT_TRUE(call->m_joinedMeeting);
+  EXPECT_EQ(call->m_success, 1);
+  EXPECT_THAT(call->m_serverOptions, SizeIs(1));
+  ASSERT_TRUE(core.hostClient->SendRequestEntity(call));
+  TickUntil([&] { return ends == 2; });
+  EXPECT_FALSE(call->m_joinedMeeting);
+  EXPECT_EQ(call->m_success, 0);
+  EXPECT_THAT(call->m_serverOptions, SizeIs(0));
+}
+
 TEST_F(Meetings, AnExpiredSessionIsRenewedOnTheWay) {
   Welm::SetDeploymentForTesting(R"({"domains": {"service": ["127.0.0.1"]}})");
   core.session.SetMemo(kWebSessionMemo, "old");

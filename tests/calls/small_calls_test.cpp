@@ -36,6 +36,7 @@ TEST_F(SmallCalls, AClusterIsFoundByTheHashOfTheAddress) {
   EXPECT_EQ(request.Field("hemail"),
             "b7e0d8372a47f54bbefeb251ab9ac1e9e6b2d1983263de10196101be3961ed23");
   EXPECT_THAT(Last(), Not(HasSubstr("@")));
+  EXPECT_EQ(core.context.GetWebServerURL(), "https://cluster.quro.example");
 }
 
 TEST_F(SmallCalls, PollAnswersTellWhoHasChosenWhat) {

@@ -205,6 +205,13 @@ TEST_F(Services, WhatLacksItsTextsIsNotSent) {
   core.session.SetMemo(kWebSessionMemo, "key");
   EXPECT_TRUE(services.GetQakQueryParam(parameter, 1));
   EXPECT_EQ(parameter.Reveal(), "qak=key");
+  UserRecord_s user;
+  user.accessToken = "meeting";
+  core.context.SetUserRecord(user);
+  EXPECT_TRUE(services.GetQakQueryParam(parameter, 1));
+  EXPECT_EQ(parameter.Reveal(), "qak=meeting");
+  EXPECT_TRUE(services.GetQakQueryParam(parameter, 0));
+  EXPECT_EQ(parameter.Reveal(), "qak=key");
 }
 
 TEST_F(Services, DetailsOfADownloadComeLastWhenItIsGood) {

@@ -121,7 +121,7 @@ TEST_F(Headers, DependOnTypeTokenKindAndFlags) {
       {kTyped, 236, {.meetingToken = true}, "KEY;qak=meeting;"},
       {7, 235, {}, "KEY;qak=first;"},
   };
-  m_context.m_meetingStatusQak = "status";
+  m_context.user.meetingKey = "status";
   for (const auto& c : kCases) {
     CHttpRequest request(c.type, m_web.Url("/a"), kPost);
     request.SetTypedRequestId(c.typedId);

@@ -260,14 +260,23 @@ TEST_F(MeetingCalls, ListScheduleChangeAndEndMeetings) {
   EXPECT_THAT(HearResult(), testing::ElementsAre("OnRequestIssue(5, 0)",
                                                  "OnEditMeetingDone(0, no meeting, 0, 1, x)"));
 
-  const struct {
-    bool isSent;
-  } kRefused[] = {{api.ListMeeting(-1, 5, id, 0, 0, "", "")},
-                  {api.ScheduleMeeting(nullptr, "", id)},
-                  {api.EditMeeting(nullptr, "", id)},
-                  {api.EndMeeting("", id)},
-                  {api.DeleteMeeting(id, {})}};
-  for (const auto& c : kRefused) EXPECT_FALSE(c.isSent);
+  EXPECT_FALSE(api.ListMeeting(-1, 5, id, 0, 0, "", ""));
+  EXPECT_FALSE(api.ScheduleMeeting(nullptr, "", id));
+  EXPECT_FALSE(api.EditMeeting(nullptr, "", id));
+  EXPECT_FALSE(api.EndMeeting("", id));
+  EXPECT_FALSE(api.DeleteMeeting(id, {}));
+}
+
+TEST_F(MeetingCalls, ADeletionIsPendingAlsoWhileItWaitsForASession) {
+  core.session.SetMemo(kWebSessionMemo, "old");
+  core.EmitRequestToRefreshSessionID = [] { return true; };
+  web.On("", {.body = Body([](Response& r) { r.set_result(201); })});
+  Text id;
+  ASSERT_TRUE(api.DeleteMeeting(id, {.meetingNumber = 77, .originTag = "UIDelete"}));
+  while (!Sent().empty()) side.OnIdle(Welm::Time::Now());
+  EXPECT_TRUE(api.IsUIDeleteMeetingReqPending(77, 0));
+  EXPECT_TRUE(api.IsUIDeleteMeetingReqPending(77, 0)) << "it goes on waiting";
+  EXPECT_FALSE(api.IsUIDeleteMeetingReqPending(78, 0));
 }
 
 TEST_F(MeetingCalls, ServersOfTheOlderWayDontSeeANewCapability) {
@@ -520,6 +529,7 @@ TEST_F(MeetingCalls, ShareToRoomsAndPairWithMeetings) {
 
 TEST_F(MeetingCalls, TellServersWhatHappensInAMeeting) {
   ConfNotifyParams_s notice{.mn = "5", .imKey = "im", .trackId = "t", .imak = "k", .cams = 2};
+  const SMSCodeParams_s code{.mn = "5", .pn = "555", .imKey = "im", .scode = "1"};
   Text system;
   bool is64Bit;
   Welm::GetOSVersion(system, is64Bit);
@@ -535,17 +545,16 @@ TEST_F(MeetingCalls, TellServersWhatHappensInAMeeting) {
        "POST /conf/uim [cv=6.1 (2)&mn=5&topic=New] <QM-IMK: 5> <QM-IMS> <QM-IMP>",
        Body([](Response&) {}),
        {"OnUpdateMeetingTopicDone(0)"}},
+      {[&](Text& id) { return api.ReqSMSVerifyCode(code, id); },
+       "POST /conf/sendsms [cv=6.1 (2)&mn=5&pn=555] <QM-IMK: 5> <QM-IMS> <QM-IMP>",
+       Body([](Response& r) { r.set_result(9); }),
+       {"OnReqSMSVerifyCodeDone(9, no meeting)"}},
+      {[&](Text& id) { return api.VerifySMSCode(code, id); },
+       "POST /conf/verifysms [cv=6.1 (2)&mn=5&pn=555&scode=1] "
+       "<QM-IMK: 5> <QM-IMS> <QM-IMP>",
+       WithMeeting("a"),
+       {"OnVerifySMSCodeDone(0, 'a')"}},
   });
-  const SMSCodeParams_s code{.mn = "5", .pn = "555", .imKey = "im", .scode = "1"};
-  Text id;
-  ASSERT_TRUE(api.ReqSMSVerifyCode(code, id));
-  EXPECT_EQ(Sent(), "POST /conf/sendsms [cv=6.1 (2)&mn=5&pn=555] <QM-IMK: 5> <QM-IMS> <QM-IMP>");
-  core.hostClient->CancelRequest(id, 0);
-  side.OnIdle(Welm::Time::Now());
-  ASSERT_TRUE(api.VerifySMSCode(code, id));
-  EXPECT_EQ(Sent(),
-            "POST /conf/verifysms [cv=6.1 (2)&mn=5&pn=555&scode=1] "
-            "<QM-IMK: 5> <QM-IMS> <QM-IMP>");
 }
 
 TEST_F(MeetingCalls, RunPollsAndPanels) {

@@ -111,6 +111,12 @@ struct MeetingHost : RecordingHost, IQuroMeetingAppWebAPISink {
   void OnUpdateMeetingTopicDone(const Text&, int32_t code) override {
     Note("OnUpdateMeetingTopicDone", code);
   }
+  void OnReqSMSVerifyCodeDone(const Text&, int32_t code, const MeetingItemPtr& item) override {
+    Note("OnReqSMSVerifyCodeDone", code, TopicOf(item));
+  }
+  void OnVerifySMSCodeDone(const Text&, int32_t code, const MeetingItemPtr& item) override {
+    Note("OnVerifySMSCodeDone", code, TopicOf(item));
+  }
 
   // Rooms.
   void OnBoPreAssignInfoDone(const Text&, int32_t code,

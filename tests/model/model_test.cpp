@@ -63,6 +63,22 @@ TEST_F(Meetings, HoldNumbersInTheirOwnWay) {
   EXPECT_EQ(item.GetMeetingField34(), 102);
   EXPECT_EQ(item.GetMeetingField37(), 1);
   EXPECT_EQ(item.GetMeetingField104(), 6);
+
+  meeting.set_int32value104(-1);
+  MeetingProto written;
+  Read(meeting).WriteToProto(written, true);
+  EXPECT_EQ(written.int32value104(), -1);
+}
+
+TEST_F(Meetings, KeepTheirDialInCountriesInTheClient) {
+  MeetingProto meeting, saved, sent;
+  for (const char* country : {"FR", "DE"}) {
+    meeting.mutable_availabledialincountry()->add_selectedcountries(country);
+  }
+  Read(meeting).WriteToProto(saved, false);
+  Read(saved).WriteToProto(sent, true);
+  EXPECT_THAT(sent.availabledialincountry().countries(), testing::ElementsAre("FR", "DE"));
+  EXPECT_EQ(sent.availabledialincountry().selectedcountries_size(), 0);
 }
 
 TEST_F(Meetings, AreCompleteWhenSomebodyCanJoin) {

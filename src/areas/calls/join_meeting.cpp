@@ -108,6 +108,7 @@ class JoinMeeting final : public ReportedMeetingCall<qJoinExistedMeetingRequestE
     constexpr int32_t kJoin = 6, kNoHandshake = 100035000;
     commonHeaders = true;
     m_context.m_fallbackDomain.clear();
+    m_record.m_clientAction = 0;
     const JoinMeetingInput& r = m_record;
     if (!NamesMeeting(r)) return nullptr;
     LogJoin(r);
@@ -123,7 +124,7 @@ class JoinMeeting final : public ReportedMeetingCall<qJoinExistedMeetingRequestE
         .ParamIfSet("qm_cfm", r.m_cfm)
         .Param("web_param", r.m_webParam)
         .ReplyHeaders();
-    RequestPtr request = Finish(draft, r.m_meetingTrackId);
+    RequestPtr request = Finish(draft, r.m_meetingTrackId, m_record.m_joinedMeeting);
     if (request && r.m_previousErrorCode == kNoHandshake)
       request->ChangeDefaultSSLHandshakeVersion();
     return request;
@@ -132,12 +133,9 @@ class JoinMeeting final : public ReportedMeetingCall<qJoinExistedMeetingRequestE
   EmitterResult HandleResponse(CHttpRequest& request, const Response& reply) override {
     constexpr int32_t kNothingToTell = 4104;
     const MeetingReply r{m_core, request, reply, m_record};
-    r.NoteEnd("Join");
-    TakeTransfer(request);
-    m_record.m_resultCode = reply.result();
+    TakeReply(r, "Join");
     r.StoreCustomKey(&IQMMeetingBridgeExport::IsReadyForJoin);
     r.ReadOptions();
-    ReadPublicKey(m_core, reply);
     ReadClientAction(request);
     if (reply.result() == r.kClientId2Wanted) {
       if (SendWithClientId2(m_core, request)) return EmitterResult::SentAgain;
@@ -175,8 +173,8 @@ class JoinMeeting final : public ReportedMeetingCall<qJoinExistedMeetingRequestE
     take("dtHelpUrl", m_core.dtHelpUrl);
     const bool isUserActive =
         m_record.m_profile && !Text(m_record.m_profile->GetActiveUserQak()).empty();
-    m_context.m_meetingStatusQak =
-        isUserActive ? m_context.m_meetingQak : Welm::CSensitiveStringT();
+    m_core.user.meetingKey =
+        isUserActive ? m_context.GetUserRecord().accessToken : Welm::CSensitiveStringT();
   }
 };
 

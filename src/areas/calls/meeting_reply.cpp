@@ -31,6 +31,7 @@ void MeetingReply::ReadOptions() const {
                              .resetPasswordUrl = outcome.m_resetPasswordUrl,
                              .policyContent = outcome.m_policyContent,
                              .brandingDomain = outcome.m_brandingDomain});
+  outcome.m_serverOptions.clear();  // of a reply that has asked for the client's id
   for (const auto& option : reply.keyvaloptions63()) {
     if (!option.has_key() || !option.has_val() || !option.has_int32value3()) continue;
     outcome.m_serverOptions.push_back({option.val(), option.key(), option.int32value3() == 1});

@@ -55,14 +55,25 @@ class MeetingCall : public BusinessCall<Entity, NV_webservice::qConnectionPKEmit
   }
 
  protected:
+  /// What every reply says.
+  void TakeReply(const MeetingReply& r, const char* what) {
+    r.NoteEnd(what);
+    TakeTransfer(r.request);
+    this->m_record.m_success = 1;
+    this->m_record.m_resultCode = r.reply.result();
+    ReadPublicKey(this->m_core, r.reply);
+  }
   void TakeTransfer(const CHttpRequest& request) {
     const auto& policy = request.GetConnectionPolicy();
     this->m_record.m_transferStats = request.GetTransferStats();
     if (policy.racePart) this->m_record.m_proxyMark = policy.proxyConfigured;
   }
 
-  /// Whoever starts or joins wants a connection of his own, and to know how safe it is.
-  static RequestPtr Finish(Draft& draft, const Welm::CStringT& trackId) {
+  /// Whoever starts or joins wants a connection of his own, and to know how safe it is. A record
+  /// that is used again forgets what came of it the last time.
+  RequestPtr Finish(Draft& draft, const Welm::CStringT& trackId, MeetingItemPtr& meeting) {
+    meeting = nullptr;
+    static_cast<MeetingOutcome&>(this->m_record) = {};
     RequestPtr request = draft.CookieIfSet("_QM_MTG_TRACK_ID", trackId)
                              .FreshConnection()
                              .EndsWithOwner()

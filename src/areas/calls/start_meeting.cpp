@@ -35,10 +35,7 @@ class StartCall : public Call {
 
   EmitterResult HandleResponse(CHttpRequest& request, const Response& reply) final {
     const MeetingReply r{this->m_core, request, reply, this->m_record};
-    r.NoteEnd("Start");
-    this->TakeTransfer(request);
-    this->m_record.m_resultCode = reply.result();
-    ReadPublicKey(this->m_core, reply);
+    this->TakeReply(r, "Start");
     if (reply.result() != r.kClientId2Wanted) {
       ReadStart(r);
     } else if (SendWithClientId2(this->m_core, request)) {
@@ -78,7 +75,7 @@ class StartMeeting final
         .HeaderIfSet("QM-WEBVIEW", Welm::GetWebViewVersion())
         .HeaderIfSet("QM-IP-FOR-QC", r.m_ipForQc)
         .HeaderIfSet("QM-QDM-TOKEN", r.m_qdmToken);
-    return Finish(draft, r.m_meetingTrackId);
+    return Finish(draft, r.m_meetingTrackId, r.m_startedMeeting);
   }
 
  private:
@@ -109,7 +106,7 @@ class StartLiteMeeting final
     Draft draft = ToStart(m_context, "conf/lsdk", item.get());
     draft.HeaderLine("qlk: Bearer " + crypto::UrlEscape(token.View()))
         .With(&CNVWebServiceContext::AddClientID2Header);
-    return Finish(draft, source->GetMeetingTrackId());
+    return Finish(draft, source->GetMeetingTrackId(), m_record.m_startedMeeting);
   }
 
  private:

@@ -30,7 +30,7 @@ std::string BodyOf(const Request& request) {
 }  // namespace
 
 bool ClientServices::GetQakQueryParam(Welm::CSensitiveStringT& parameter, int32_t useContextKey) {
-  const auto& ofMeeting = m_hub.context.m_meetingQak;
+  const auto& ofMeeting = m_hub.context.GetUserRecord().accessToken;
   const bool isOfMeeting = useContextKey && !ofMeeting.IsEmpty();
   const auto& key = isOfMeeting ? ofMeeting : m_hub.session.GetMemo(kWebSessionMemo).m_value;
   parameter = "qak=";

@@ -23,10 +23,6 @@ enum Type : int32_t {
   kStatus = 31,
 };
 
-MeetingItemPtr ItemOf(const ClassicReply& r) {
-  return r.message.has_meeting() ? ReadItem(r.hub, r.message.meeting()) : nullptr;
-}
-
 UserProfilePtr ProfileOf(const ClassicReply& r) {
   if (!r.message.has_profile()) return nullptr;
   auto profile = std::make_shared<CNVUserProfile>();
@@ -157,10 +153,6 @@ void TellCheck(const ClassicReply& r) {
   r.hub.sinks.Notify(&Sink::OnMeetingStatusCheckDone, r.id, r.code, r.id);
 }
 
-void TellStarted(const ClassicReply& r) {
-  r.hub.sinks.Notify(&Sink::OnStartMeetingDone, r.id, r.code, ItemOf(r));
-}
-
 constexpr Conduct kAsksObject{.movedCode = kMoved,
                               .unreadable = Notice::Before,
                               .unreadableCode = 0,
@@ -188,7 +180,8 @@ constexpr ClassicRow kCalls[] = {
     {kObject, "NVWS::RDFGetMeetingObject", kAsksObject, TellObject, &Response::has_meeting},
     {kUser, "NVWS::RDFGetUserInfo", kAsksUser, TellUser, &Response::has_profile},
     {kCheck, "NVWS::RDFMeetingStatusCheck", kChecks, TellCheck, &Response::has_meeting},
-    {kStart, "NVWS::RDFStartMeeting", kStarts, TellStarted, &Response::has_meeting},
+    {kStart, "NVWS::RDFStartMeeting", kStarts, TellItem<&Sink::OnStartMeetingDone>,
+     &Response::has_meeting},
 };
 
 }  // namespace

@@ -276,15 +276,20 @@ bool Meetings::DeleteMeetingByNumber(Text& id, const DeleteMeetingParams_s& para
 
 bool Meetings::IsUIDeleteMeetingReqPending(int64_t meetingNumber, int64_t occurrence) {
   if (!meetingNumber || !m_core.client) return false;
-  const auto isMeant = [&](const DeleteMeetingParams_s& record) {
-    return record.meetingNumber == meetingNumber && record.occurrence == occurrence &&
+  bool isPending = false;
+  const auto isMeant = [&](const CHttpRequest& request) {
+    const auto record = Kept<DeleteMeetingParams_s>(request);
+    return request.m_type == kDelete && record.meetingNumber == meetingNumber &&
+           record.occurrence == occurrence &&
            (record.originTag.CompareNoCase("ImChannel") == 0 ||
             record.originTag.CompareNoCase("UIDelete") == 0);
   };
-  bool isPending = false;
-  m_core.client->VisitRunningRequests([&](CHttpRequest& request) {
-    isPending = request.m_type == kDelete && isMeant(Kept<DeleteMeetingParams_s>(request));
-    return isPending;
+  m_core.client->VisitRunningRequests(
+      [&](const CHttpRequest& request) { return isPending = isMeant(request); });
+  // What waits for a new session goes on waiting.
+  m_core.client->FlushPendingRequests(qNet::kForSession, false, [&](const CHttpRequest& request) {
+    isPending |= isMeant(request);
+    return false;
   });
   return isPending;
 }

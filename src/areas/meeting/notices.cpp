@@ -13,7 +13,7 @@ namespace {
 enum Type : int32_t {
   kNotice = 511,
   kTopic = 512,
-  kSendCode = 513,  // the account area reads the replies to these two
+  kSendCode = 513,
   kVerifyCode = 514,
 };
 
@@ -46,6 +46,8 @@ constexpr ClassicRow kCalls[] = {
      "NVWS::RDF_UpdateMeetingTopic",
      {.unreadableCode = 200},  // hosts take it for a success
      TellCode<&Sink::OnUpdateMeetingTopicDone>},
+    {kSendCode, "NVWS::RDF_ReqSMSVerifyCode", {}, TellItem<&Sink::OnReqSMSVerifyCodeDone>},
+    {kVerifyCode, "NVWS::RDF_VerifySMSCode", {}, TellItem<&Sink::OnVerifySMSCodeDone>},
 };
 
 }  // namespace

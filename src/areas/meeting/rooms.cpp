@@ -69,12 +69,6 @@ void TellSecurityKey(const ClassicReply& r) {
   r.hub.sinks.Notify(&Sink::OnGetSecurityKeyDone, r.id, r.code, key);
 }
 
-void TellHostKey(const ClassicReply& r) {
-  const MeetingItemPtr item =
-      r.message.has_meeting() ? ReadItem(r.hub, r.message.meeting()) : nullptr;
-  r.hub.sinks.Notify(&Sink::OnVerifyHostKeyDone, r.id, r.code, item);
-}
-
 void TellServiceToken(const ClassicReply& r) {
   const auto& profile = r.message.profile();
   int32_t lifetime = 3300;
@@ -107,7 +101,10 @@ constexpr Conduct kAsksToken{
 
 constexpr ClassicRow kCalls[] = {
     {kPair, "NVWS::RDFPairingCode", kPairs, TellCode<&Sink::OnPairingCodeDone>},
-    {kHostKey, "NVWS::RDFVerifyHostKey", {.unreadable = Notice::Before}, TellHostKey},
+    {kHostKey,
+     "NVWS::RDFVerifyHostKey",
+     {.unreadable = Notice::Before},
+     TellItem<&Sink::OnVerifyHostKeyDone>},
     {kRoomAddress, "NVWS::RDF_QuroPresence_GetRoomAddr", kAsksRoom, TellRoomAddress},
     {kSecurityKey, "NVWS::RDF_QuroPresence_GetSecurityKey", kAsksRoom, TellSecurityKey},
     {kDeleteKey, "NVWS::RDF_DirectShare_DeleteParingCode", kChangesRoom,

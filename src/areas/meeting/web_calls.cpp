@@ -64,6 +64,10 @@ std::vector<MeetingItemPtr> ReadItems(HubCore& hub, const MeetingListProto& meet
   return items;
 }
 
+MeetingItemPtr ItemOf(const ClassicReply& r) {
+  return r.message.has_meeting() ? ReadItem(r.hub, r.message.meeting()) : nullptr;
+}
+
 void TellIssue(const ClassicReply& r, INVWebServiceSink::RequestIssue issue) {
   r.hub.sinks.Notify(&INVWebServiceSink::OnRequestIssue, r.request.GetURL(), issue, r.code);
 }

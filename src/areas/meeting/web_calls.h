@@ -32,5 +32,13 @@ MeetingItemPtr ReadItem(HubCore& hub, const com::norvane::webapp::proto::Meeting
 std::vector<MeetingItemPtr> ReadItems(
     HubCore& hub, const com::norvane::webapp::proto::MeetingListProto& meetings);
 
+/// The meeting that the reply brings; null when there is none.
+MeetingItemPtr ItemOf(const ClassicReply& reply);
+/// For a call of whose reply the code and the meeting count.
+template <auto operation>
+void TellItem(const ClassicReply& r) {
+  r.hub.sinks.Notify(operation, r.id, r.code, ItemOf(r));
+}
+
 /// For the few notices that depend on more than a row can say.
 void TellIssue(const ClassicReply& reply, INVWebServiceSink::RequestIssue issue);
