@@ -35,6 +35,37 @@ struct qStartInstanceMeetingRequestEntity : NV_webservice::CallbackableEntity, M
   MeetingItemPtr m_startedMeeting;
 };
 
+struct ExtraJoinTarget {
+  Welm::CStringT first, second;
+  int64_t number = 0;
+};
+
+/// Which meeting, by what right, and who wants to join it.
+struct JoinMeetingInput {
+  using Text = Welm::CStringT;
+  using Secret = Welm::CSensitiveStringT;
+
+  // One of them is enough.
+  Text m_spotId, m_vanityUrl, m_sharingCode, m_meetingId, m_pmiUid;
+  int64_t m_meetingNumber = 0;
+  Text m_wd, m_dpPath;  // both together
+  ExtraJoinTarget m_extraJoinTarget;
+
+  Secret m_jmak, m_password, m_pk, m_tk, m_roomSecret, m_lepk, m_iak, m_joinToken;
+  Text m_joinSType, m_sn, m_prevSharingCode;
+  int64_t m_originalMeetingNumber = 0;
+
+  Text m_userName, m_email, m_suid, m_uss, m_source, m_webParam, m_meetingTrackId,
+      m_unifiedTrackingId, m_ipForQc;
+  Secret m_webToken, m_qdmToken;
+  int32_t m_customEmailByUser = 0, m_webUserDiffers = 0, m_needWebCheckDLP = 0;
+
+  Text m_videoSdkGateway;  // "1": through the gateway
+  int32_t m_qhMeeting = 0;
+  int32_t m_previousErrorCode = 0;  // of the last try
+  int32_t m_rfValue = 0, m_cfm = 0, m_cfmOption = 0;
+};
+
 struct qJoinExistedMeetingRequestEntity : NV_webservice::CallbackableEntity,
                                           JoinMeetingInput,
                                           MeetingOutcome {

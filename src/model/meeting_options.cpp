@@ -26,22 +26,16 @@ Json::Value ReadEvent(const Text& extInfo, std::initializer_list<const char*> ca
   return {};
 }
 
-/// Numbers and truth values count as texts.
-Text TextOf(const Json::Value& event, const char* name) {
-  if (!event.isObject()) return {};
-  const Json::Value& value = event[name];
-  return value.isArray() || value.isObject() ? Text() : Text(value.asString());
-}
-
 }  // namespace
 
 const Text& CNVMeetingItem::GetOutlookEventLink() {
-  return outlookEventLink = TextOf(ReadEvent(extInfo, {"OutlookEventInfo"}), "EventLink");
+  const Json::Value event = ReadEvent(extInfo, {"OutlookEventInfo"});
+  return outlookEventLink = Welm::TextOf(Welm::Member(event, "EventLink"));
 }
 
 const Text& CNVMeetingItem::GetCalendarServiceType() {
   const Json::Value event = ReadEvent(extInfo, {"OutlookEventInfo", "GoogleEventInfo"});
-  return calendarServiceType = TextOf(event, "ServiceType");
+  return calendarServiceType = Welm::TextOf(Welm::Member(event, "ServiceType"));
 }
 
 // Options

@@ -2,7 +2,7 @@
 
 #include <response.pb.h>
 
-#include "model/meeting_item.h"
+#include "model/reply_models.h"
 #include "model/user_profile.h"
 #include "platform/deployment.h"
 #include "platform/host.h"
@@ -41,8 +41,7 @@ void AddVersionPolicy(HubCore& hub, Draft& draft, IQuroUpdatePolicy& policy, boo
 }
 
 std::shared_ptr<CNVUserProfile> ReadProfile(const Response& reply) {
-  const auto profile = std::make_shared<CNVUserProfile>();
-  profile->ReadFromProto(reply.profile());
+  const auto profile = MakeProfile(reply);
   if (!reply.has_meeting()) return profile;
   const auto& meeting = reply.meeting();
   if (meeting.has_int32value53()) profile->meetingField53Flag = meeting.int32value53() == 1;
@@ -78,11 +77,7 @@ bool ReadReleaseNotes(HubCore& hub, const Response& reply, ReleaseNotes& notes) 
     notes.m_profile = ReadProfile(reply);
     ReadBilling(reply, notes);
   }
-  if (reply.has_meeting()) {
-    const auto item = std::make_shared<CNVMeetingItem>(&hub);
-    item->ReadFromProto(reply.meeting());
-    notes.m_meetingItem = item;
-  }
+  notes.m_meetingItem = MakeItem(hub, reply);
   if (const std::string* const luv = FindOption(reply.keyvaloptions54(), "lhs_luv")) {
     notes.m_lhsLuv = *luv;
   }

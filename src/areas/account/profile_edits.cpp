@@ -4,7 +4,7 @@
 
 #include "areas/account/account.h"
 #include "client_data.h"
-#include "model/meeting_item.h"
+#include "model/reply_models.h"
 #include "platform/stores.h"
 
 using com::norvane::webapp::proto::Response;
@@ -25,11 +25,7 @@ enum Type : int32_t {
 
 void TellPersonalMeeting(const ClassicReply& r) {
   PMIChangeInfo_s info;
-  if (r.message.has_meeting()) {
-    const auto item = std::make_shared<CNVMeetingItem>(&r.hub);
-    item->ReadFromProto(r.message.meeting());
-    info.meetingItem = item;
-  }
+  info.meetingItem = MakeItem(r.hub, r.message);
   r.hub.sinks.Notify(&Sink::OnModifyPMI, r.id, r.code, info);
 }
 

@@ -50,13 +50,6 @@ void ReadCountries(const Response& reply, CNVUserProfile& profile) {
 
 }  // namespace
 
-std::shared_ptr<CNVUserProfile> MakeProfile(const Response& reply) {
-  if (!reply.has_profile()) return nullptr;
-  auto profile = std::make_shared<CNVUserProfile>();
-  profile->ReadFromProto(reply.profile());
-  return profile;
-}
-
 std::shared_ptr<CNVUserProfile> MakeSignedInProfile(const Response& reply) {
   auto profile = MakeProfile(reply);
   if (!profile) return nullptr;

@@ -2,15 +2,9 @@
 
 #include <memory>
 
+#include "model/reply_models.h"
 #include "model/user_profile.h"
 #include "requests/classic_call.h"
-
-namespace com::norvane::webapp::proto {
-class Response;
-}
-
-/// The profile of a reply. Null without one.
-std::shared_ptr<CNVUserProfile> MakeProfile(const com::norvane::webapp::proto::Response& reply);
 
 constexpr Conduct kProfileConduct{.badStatus = Notice::After,
                                   .unreadable = Notice::After,

@@ -5,7 +5,7 @@
 #include "areas/calls/meeting_bridge.h"
 #include "httprequest/own_domains.h"
 #include "httprequest/transfer_log.h"
-#include "model/meeting_item.h"
+#include "model/reply_models.h"
 #include "model/user_profile.h"
 #include "records/meeting_calls_proto.h"
 #include "requests/options.h"
@@ -53,19 +53,14 @@ MeetingItemPtr MeetingReply::ReadMeeting() const {
   if (!reply.has_meeting()) return nullptr;
   ServerDomainInfo domains;
   hub.ApplyServerDomainFromResponse(&request, reply, 1, domains);
-  const auto item = std::make_shared<CNVMeetingItem>(&hub);
-  item->ReadFromProto(reply.meeting());
+  MeetingItemPtr item = ReadItem(hub, reply.meeting());
   if (reply.result() == kOtherServer) {
     if (!request.GetTrackingID().empty()) hub.context.m_fallbackDomain = request.GetTrackingID();
     return item;
   }
   MeetingPlace::Read(reply, outcome);
   outcome.m_tlsVersion = request.GetTLSVersion();
-  if (reply.has_profile()) {
-    const auto profile = std::make_shared<CNVUserProfile>();
-    profile->ReadFromProto(reply.profile());
-    outcome.m_profile = profile;
-  }
+  outcome.m_profile = MakeProfile(reply);
   return item;
 }
 

@@ -43,154 +43,7 @@ void Tell(const Reply& r, Operation operation, const Arguments&... arguments) {
   }
 }
 
-// Replies about the meeting.
-
-template <auto operation>
-void TellAddress(const ClassicReply& r) {
-  Tell(r, operation, Text(r.message.jid()));
-}
-
-void TellPractice(const ClassicReply& r) {
-  Tell(r, &Sink::OnPracticeSessionResult, r.message.meeting().meetingnumber());
-}
-
-void TellBound(const ClassicReply& r) {
-  Tell(r, &Sink::OnBindConfKeyValueResult);
-}
-
-constexpr Conduct kSimple{.unreadableCode = 0};
-constexpr Conduct kMovable{.movedCode = kMoved, .unreadableCode = 0};
-
-constexpr ClassicRow kMeetingCalls[] = {
-    {kBindValue, "BindConfKeyValue", kSimple, TellBound},
-    {kPractice, "PracticeSession", kSimple, TellPractice},
-    {kExpel, "ExpelAttendee", kMovable, TellAddress<&Sink::OnExpelAttendeeResult>},
-    {kPromote, "PromotePanelist", kMovable, TellAddress<&Sink::OnPromotePanelistResult>},
-    {kDePromote, "DePromotePanelist", kMovable, TellAddress<&Sink::OnDePromotePanelistResult>},
-};
-
-// Replies about polls.
-
-using PollReply = ClassicReplyOf<PollingResponse>;
-using PollRow = ClassicRowOf<PollingResponse>;
-
-void TellPolls(const PollReply& r) {
-  std::vector<PollPtr> polls;
-  for (const PollingProto& poll : r.message.pollings()) {
-    polls.push_back(std::make_shared<CQuroPollingDoc>(poll));
-  }
-  PollFetchInfo info{.editPollUrl = r.message.editpollurl(),
-                     .liveReportUrl = r.message.pollingresult().livepollingreporturl(),
-                     .viewDetailsUrl = r.message.viewdetailsurl()};
-  if (r.message.has_firstint()) info.value10 = r.message.firstint();
-  if (r.message.has_secondint()) info.value11 = r.message.secondint();
-  if (r.message.has_thirdint()) info.value12 = r.message.thirdint();
-  if (r.message.has_fourthint()) info.value13 = r.message.fourthint();
-  Tell(r, &Sink::OnFetchPollResult, polls, info);
-}
-
-void TellSecret(const PollReply& r) {
-  Tell(r, &Sink::OnGetPollSecretResult, Secret(r.message.pollingsecret()));
-}
-
-/// Only the end of a poll brings its report.
-template <PollAction action>
-void TellAction(const PollReply& r) {
-  const Text report =
-      action == kEndPoll ? r.message.pollingresult().livepollingreporturl() : std::string();
-  const Text error = r.message.result() ? r.message.errormessage() : std::string();
-  Tell(r, &Sink::OnPollActionResult, action, Text(r.message.pollingid()), report, error);
-}
-
-constexpr PollRow kPollCalls[] = {
-    {kFetch, "FetchPoll", kMovable, TellPolls},
-    {kStart, "StartPoll", kMovable, TellAction<kStartPoll>},
-    {kEnd, "EndPoll", kMovable, TellAction<kEndPoll>},
-    {kShare, "SharePoll", kMovable, TellAction<kSharePoll>},
-    {kSubmit, "SubmitPoll", kMovable, TellAction<kSubmitPoll>},
-    {kStopShare, "StopSharePoll", kMovable, TellAction<kStopSharePoll>},
-    {kReopen, "ReopenPoll", kMovable, TellAction<kReopenPoll>},
-    {kGetSecret, "PollGetSecret", kMovable, TellSecret},
-};
-
-// Replies about the library of polls, in JSON.
-
-struct PollResult {
-  HubCore& hub;
-  const Text& id;
-  int32_t code;
-};
-
-/// A refusal never counts as a success.
-int32_t CodeOf(bool isGood, int64_t errorCode) {
-  constexpr int32_t kUnknown = -1;
-  return isGood ? 0 : errorCode ? int32_t(errorCode) : kUnknown;
-}
-
-int32_t ReadCode(::Reply& reply, Text& error) {
-  constexpr int32_t kTransferFailed = 5003, kRedirect = 302, kGood = 200;
-  const int32_t transferCode = int32_t(reply.Request().GetErrorCode());
-  if (reply.HasFailed()) return kTransferFailed;
-  if (reply.Status() == kRedirect) return kMoved;
-  if (reply.Status() != kGood) return transferCode;
-  bool isGood = false;
-  int32_t errorCode = 0;
-  if (const Json::Value* const json = reply.Json()) {
-    Welm::Take(*json, {{"status", isGood}, {"errorCode", errorCode}});
-    if (!isGood) Welm::Take(*json, {{"errorMessage", error}});
-  } else if (!reply.Body().empty()) {
-    error = "failed to parse jason data";
-    return transferCode;
-  }
-  return CodeOf(isGood, errorCode);
-}
-
-template <PollAction action>
-void ReadAction(HubCore& core, CHttpRequest& request, bool failed) {
-  core.OnHttpRequestFinished(request, failed);
-  ::Reply reply(request, failed);
-  Text error;
-  const int32_t code = ReadCode(reply, error);
-  Tell(PollResult{core, request.GetRequestID(), code}, &Sink::OnPollActionResult, action, Text(),
-       Text(), error);
-}
-
-// Stars.
-
-/// A call that tells the sink how it has ended. Its caller fills it.
-template <class Record>
-std::shared_ptr<Record> MakeStar(HubCore& core) {
-  constexpr int32_t kGood = 200;
-  return std::make_shared<NV_webservice::Callbackable2<Record>>([&core](const Record& r) {
-    const bool hasReply = r.m_resultCode == 0 || r.m_resultCode == kGood;
-    const int32_t code =
-        hasReply ? CodeOf(r.m_status || r.m_result, r.m_errorCodeValue) : r.m_resultCode;
-    Tell(PollResult{core, r.m_requestId, code}, &Sink::OnPollActionResult, kStarPoll, Text(),
-         Text(), r.m_errorMessage);
-  });
-}
-
-void Fill(qStarPollRequestHandler& star, const Text& pathId, const Secret& tk, const Secret& utk,
-          const Text& surveyId, int32_t fromModule) {
-  star.m_pollPathId = pathId;
-  star.m_tk = tk;
-  star.m_utk = utk;
-  star.m_surveyId = surveyId;
-  star.m_fromModule = fromModule;
-}
-
 }  // namespace
-
-CQuroMeetAppWebAPI::CQuroMeetAppWebAPI(HubCore& core) : m_core(core) {
-  AddCalls(core, kMeetingCalls);
-  AddCalls(core, kPollCalls);
-  core.completions.Add(kDuplicate, [&core](CHttpRequest& request, bool failed) {
-    ReadAction<kDuplicatePoll>(core, request, failed);
-  });
-  core.completions.Add(kDelete, [&core](CHttpRequest& request, bool failed) {
-    ReadAction<kDeletePoll>(core, request, failed);
-  });
-}
 
 // The meeting.
 
@@ -205,6 +58,10 @@ bool CQuroMeetAppWebAPI::PracticeSession(int64_t meetingNumber, const Text& emai
   draft.RefuseIf(meetingNumber == 0).VersionQuery().Query("id", meetingNumber);
   if (!email.empty()) draft.Query("email", Escaped(email));
   return Submit(m_core, draft.Finish(), id);
+}
+
+static void TellPractice(const ClassicReply& r) {
+  Tell(r, &Sink::OnPracticeSessionResult, r.message.meeting().meetingnumber());
 }
 
 bool CQuroMeetAppWebAPI::ExpelAttendee(const Text& wjid, const Secret& tk, Text& id) {
@@ -238,6 +95,11 @@ bool CQuroMeetAppWebAPI::DePromotePanelist(const Text& wjid, const Secret& tk, c
                 id);
 }
 
+template <auto operation>
+static void TellAddress(const ClassicReply& r) {
+  Tell(r, operation, Text(r.message.jid()));
+}
+
 bool CQuroMeetAppWebAPI::BindConfKeyValue(const Text& meetingId, int64_t mn, const Text& ikey,
                                           const Text& ivalue, Text& id) {
   return Submit(m_core,
@@ -253,6 +115,21 @@ bool CQuroMeetAppWebAPI::BindConfKeyValue(const Text& meetingId, int64_t mn, con
                 id);
 }
 
+static void TellBound(const ClassicReply& r) {
+  Tell(r, &Sink::OnBindConfKeyValueResult);
+}
+
+constexpr Conduct kSimple{.unreadableCode = 0};
+constexpr Conduct kMovable{.movedCode = kMoved, .unreadableCode = 0};
+
+constexpr ClassicRow kMeetingCalls[] = {
+    {kBindValue, "BindConfKeyValue", kSimple, TellBound},
+    {kPractice, "PracticeSession", kSimple, TellPractice},
+    {kExpel, "ExpelAttendee", kMovable, TellAddress<&Sink::OnExpelAttendeeResult>},
+    {kPromote, "PromotePanelist", kMovable, TellAddress<&Sink::OnPromotePanelistResult>},
+    {kDePromote, "DePromotePanelist", kMovable, TellAddress<&Sink::OnDePromotePanelistResult>},
+};
+
 // Its polls.
 
 Draft CQuroMeetAppWebAPI::ToPolls(int32_t type, const char* path, const Secret& tk,
@@ -261,6 +138,9 @@ Draft CQuroMeetAppWebAPI::ToPolls(int32_t type, const char* path, const Secret& 
   draft.RefuseIf(!m_core.meetingAppSink).Version().Param("tk", tk).Param("utk", utk);
   return draft;
 }
+
+using PollReply = ClassicReplyOf<PollingResponse>;
+using PollRow = ClassicRowOf<PollingResponse>;
 
 bool CQuroMeetAppWebAPI::FetchPoll(const PollRequestParams& params, Text& id) {
   return Submit(m_core,
@@ -271,9 +151,28 @@ bool CQuroMeetAppWebAPI::FetchPoll(const PollRequestParams& params, Text& id) {
                 id);
 }
 
+static void TellPolls(const PollReply& r) {
+  std::vector<PollPtr> polls;
+  for (const PollingProto& poll : r.message.pollings()) {
+    polls.push_back(std::make_shared<CQuroPollingDoc>(poll));
+  }
+  PollFetchInfo info{.editPollUrl = r.message.editpollurl(),
+                     .liveReportUrl = r.message.pollingresult().livepollingreporturl(),
+                     .viewDetailsUrl = r.message.viewdetailsurl()};
+  if (r.message.has_firstint()) info.value10 = r.message.firstint();
+  if (r.message.has_secondint()) info.value11 = r.message.secondint();
+  if (r.message.has_thirdint()) info.value12 = r.message.thirdint();
+  if (r.message.has_fourthint()) info.value13 = r.message.fourthint();
+  Tell(r, &Sink::OnFetchPollResult, polls, info);
+}
+
 bool CQuroMeetAppWebAPI::PollGetSecret(const PollRequestParams& params, Text& id) {
   return Submit(m_core, ToPolls(kGetSecret, "polling/getSecret", params.tk, params.utk).Finish(),
                 id);
+}
+
+static void TellSecret(const PollReply& r) {
+  Tell(r, &Sink::OnGetPollSecretResult, Secret(r.message.pollingsecret()));
 }
 
 bool CQuroMeetAppWebAPI::Act(int32_t type, const char* path, const Text& pid, const Secret& tk,
@@ -322,6 +221,28 @@ bool CQuroMeetAppWebAPI::SubmitPoll(const Text& pid, const Secret& tk, const Sec
                 id);
 }
 
+/// Only the end of a poll brings its report.
+template <PollAction action>
+static void TellAction(const PollReply& r) {
+  const Text report =
+      action == kEndPoll ? r.message.pollingresult().livepollingreporturl() : std::string();
+  const Text error = r.message.result() ? r.message.errormessage() : std::string();
+  Tell(r, &Sink::OnPollActionResult, action, Text(r.message.pollingid()), report, error);
+}
+
+constexpr PollRow kPollCalls[] = {
+    {kFetch, "FetchPoll", kMovable, TellPolls},
+    {kStart, "StartPoll", kMovable, TellAction<kStartPoll>},
+    {kEnd, "EndPoll", kMovable, TellAction<kEndPoll>},
+    {kShare, "SharePoll", kMovable, TellAction<kSharePoll>},
+    {kSubmit, "SubmitPoll", kMovable, TellAction<kSubmitPoll>},
+    {kStopShare, "StopSharePoll", kMovable, TellAction<kStopSharePoll>},
+    {kReopen, "ReopenPoll", kMovable, TellAction<kReopenPoll>},
+    {kGetSecret, "PollGetSecret", kMovable, TellSecret},
+};
+
+// The library of polls, which answers in JSON.
+
 bool CQuroMeetAppWebAPI::DuplicatePoll(const Text& firstId, const Text& secondId, const Secret& tk,
                                        const Secret& utk, int32_t addToLibrary, Text& id) {
   return Submit(m_core,
@@ -342,6 +263,70 @@ bool CQuroMeetAppWebAPI::DeletePoll(const Text& firstId, const Text& secondId, c
                     .Query("isSavedPoll", isSavedPoll ? "true" : "false")
                     .Finish(),
                 id);
+}
+
+struct PollResult {
+  HubCore& hub;
+  const Text& id;
+  int32_t code;
+};
+
+/// A refusal never counts as a success.
+static int32_t CodeOfAnswer(bool isGood, int64_t errorCode) {
+  constexpr int32_t kUnknown = -1;
+  return isGood ? 0 : errorCode ? int32_t(errorCode) : kUnknown;
+}
+
+static int32_t ReadCode(::Reply& reply, Text& error) {
+  constexpr int32_t kTransferFailed = 5003, kRedirect = 302, kGood = 200;
+  const int32_t transferCode = int32_t(reply.Request().GetErrorCode());
+  if (reply.HasFailed()) return kTransferFailed;
+  if (reply.Status() == kRedirect) return kMoved;
+  if (reply.Status() != kGood) return transferCode;
+  bool isGood = false;
+  int32_t errorCode = 0;
+  if (const Json::Value* const json = reply.Json()) {
+    Welm::Take(*json, {{"status", isGood}, {"errorCode", errorCode}});
+    if (!isGood) Welm::Take(*json, {{"errorMessage", error}});
+  } else if (!reply.Body().empty()) {
+    error = "failed to parse jason data";
+    return transferCode;
+  }
+  return CodeOfAnswer(isGood, errorCode);
+}
+
+template <PollAction action>
+static void ReadAction(HubCore& core, CHttpRequest& request, bool failed) {
+  core.OnHttpRequestFinished(request, failed);
+  ::Reply reply(request, failed);
+  Text error;
+  const int32_t code = ReadCode(reply, error);
+  Tell(PollResult{core, request.GetRequestID(), code}, &Sink::OnPollActionResult, action, Text(),
+       Text(), error);
+}
+
+// Stars.
+
+/// A call that tells the sink how it has ended. Its caller fills it.
+template <class Record>
+static std::shared_ptr<Record> MakeStar(HubCore& core) {
+  constexpr int32_t kGood = 200;
+  return std::make_shared<NV_webservice::Callbackable2<Record>>([&core](const Record& r) {
+    const bool hasReply = r.m_resultCode == 0 || r.m_resultCode == kGood;
+    const int32_t code =
+        hasReply ? CodeOfAnswer(r.m_status || r.m_result, r.m_errorCodeValue) : r.m_resultCode;
+    Tell(PollResult{core, r.m_requestId, code}, &Sink::OnPollActionResult, kStarPoll, Text(),
+         Text(), r.m_errorMessage);
+  });
+}
+
+static void Fill(qStarPollRequestHandler& star, const Text& pathId, const Secret& tk,
+                 const Secret& utk, const Text& surveyId, int32_t fromModule) {
+  star.m_pollPathId = pathId;
+  star.m_tk = tk;
+  star.m_utk = utk;
+  star.m_surveyId = surveyId;
+  star.m_fromModule = fromModule;
 }
 
 bool CQuroMeetAppWebAPI::SendStar(BizOperation operation,
@@ -376,4 +361,15 @@ PollPtr CQuroMeetAppWebAPI::CreatePollingDoc() {
 PollPtr CQuroMeetAppWebAPI::CopyPollingDoc(const PollPtr& poll) {
   const auto* const ours = dynamic_cast<const CQuroPollingDoc*>(poll.get());
   return ours ? std::make_shared<CQuroPollingDoc>(*ours) : nullptr;
+}
+
+CQuroMeetAppWebAPI::CQuroMeetAppWebAPI(HubCore& core) : m_core(core) {
+  AddCalls(core, kMeetingCalls);
+  AddCalls(core, kPollCalls);
+  core.completions.Add(kDuplicate, [&core](CHttpRequest& request, bool failed) {
+    ReadAction<kDuplicatePoll>(core, request, failed);
+  });
+  core.completions.Add(kDelete, [&core](CHttpRequest& request, bool failed) {
+    ReadAction<kDeletePoll>(core, request, failed);
+  });
 }

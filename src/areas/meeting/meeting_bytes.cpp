@@ -20,11 +20,7 @@ bool MeetingBytes::DecodeMeetingResponseBlob(const Text& text, MeetingResponseBl
   if (!hasMeeting) return false;
   info.item = ReadItem(m_core, reply.meeting());
   m_core.ApplyServerDomainFromResponse(nullptr, reply, kInMeeting, info.serverDomain);
-  if (reply.has_profile()) {
-    auto profile = std::make_shared<CNVUserProfile>();
-    profile->ReadFromProto(reply.profile());
-    info.profile = std::move(profile);
-  }
+  info.profile = MakeProfile(reply);
   return true;
 }
 

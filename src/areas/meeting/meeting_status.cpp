@@ -23,16 +23,11 @@ enum Type : int32_t {
   kStatus = 31,
 };
 
-UserProfilePtr ProfileOf(const ClassicReply& r) {
-  if (!r.message.has_profile()) return nullptr;
-  auto profile = std::make_shared<CNVUserProfile>();
-  profile->ReadFromProto(r.message.profile());
-  return profile;
-}
+}  // namespace
 
 // The status.
 
-RequestPtr CreateStatusRequest(HubCore& core, const JoinMeetingParams_s& p) {
+static RequestPtr CreateStatusRequest(HubCore& core, const JoinMeetingParams_s& p) {
   constexpr int kDevicePolicy = 23;
   Text server = core.context.GetWebServerURL(kStatus);
   FillFallbackDomain(core.context, server);
@@ -78,7 +73,11 @@ RequestPtr CreateStatusRequest(HubCore& core, const JoinMeetingParams_s& p) {
       .Finish();
 }
 
-void ReadReadableError(const Response& reply, MeetingStatusInfo_s& info) {
+bool MeetingStatus::GetMeetingStatus(const JoinMeetingParams_s& params, Text& id) {
+  return Submit(m_core, CreateStatusRequest(m_core, params), id);
+}
+
+static void ReadReadableError(const Response& reply, MeetingStatusInfo_s& info) {
   const auto& error = reply.readableerrorresp();
   info.errorTitle = error.title();
   info.errorDesc = error.desc();
@@ -89,7 +88,7 @@ void ReadReadableError(const Response& reply, MeetingStatusInfo_s& info) {
   if (NV_webservice::httprequest::IsOwnDomainURL(error.link())) info.errorLink = error.link();
 }
 
-void ReadInfo(const ClassicReply& r, MeetingStatusInfo_s& info) {
+static void ReadInfo(const ClassicReply& r, MeetingStatusInfo_s& info) {
   ReadIPInfo(r.message, info.ip, info.country);
   ReadMeetingOptions(r.message, {.showPrivacyWindow = info.showPrivacyWindow,
                                  .twName = info.twFlag,
@@ -113,7 +112,7 @@ void ReadInfo(const ClassicReply& r, MeetingStatusInfo_s& info) {
   ReadReadableError(r.message, info);
 }
 
-void TellStatus(const ClassicReply& r) {
+static void TellStatus(const ClassicReply& r) {
   constexpr int32_t kInMeeting = 1;
   MeetingStatusInfo_s info;
   info.connectionInfo = r.request.GetTransferStats();
@@ -122,8 +121,8 @@ void TellStatus(const ClassicReply& r) {
   if (r.code == 0 && r.message.has_meeting()) {
     ServerDomainInfo domains;
     r.hub.ApplyServerDomainFromResponse(&r.request, r.message, kInMeeting, domains);
-    item = ItemOf(r);
-    info.profile = ProfileOf(r);
+    item = MakeItem(r.hub, r.message);
+    info.profile = MakeProfile(r.message);
     info.tlsVersionClass = r.request.GetTLSVersion();
   } else if (r.code == 0) {
     TellIssue(r, Sink::kUnreadable);
@@ -139,18 +138,81 @@ constexpr Conduct kAsksStatus{.badStatus = Notice::After,
                               .flagFirst = true};
 constexpr ClassicRow kStatusCall{kStatus, "NVWS::RDFGetMeetingStatus", kAsksStatus, TellStatus};
 
+/// Some servers want the client's id sealed for them; their key comes with the refusal.
+void MeetingStatus::ReadStatus(CHttpRequest& request, bool failed) {
+  constexpr int32_t kClientId2Wanted = 210, kNoClientId2 = 5006;
+  Reply reply(request, failed);
+  const Response* const message = reply.GoodMessage();
+  if (message) ReadPublicKey(m_core, *message);
+  if (!message || message->result() != kClientId2Wanted) {
+    return Judge(m_core, kStatusCall, request, failed);
+  }
+  m_core.OnHttpRequestFinished(request, failed);
+  if (SendWithClientId2(m_core, request)) return;
+  MeetingStatusInfo_s info;
+  info.connectionInfo = request.GetTransferStats();
+  m_core.sinks.Notify(&Sink::OnGetMeetingStatusDone, qNet::ReportedId(request), kNoClientId2,
+                      MeetingItemPtr(), info);
+}
+
 // All others.
 
-void TellObject(const ClassicReply& r) {
-  r.hub.sinks.Notify(&Sink::OnGetMeetingObjectDone, r.id, r.code, ItemOf(r), MeetingStatusInfo_s());
+bool MeetingStatus::GetMeetingObject(const Text& meetingId, const Text& meetingNumber, Text& id) {
+  return Submit(m_core,
+                ToWeb(m_core, kObject, "conf/r")
+                    .RefuseIf(meetingId.empty() && meetingNumber.empty())
+                    .Version()
+                    .Param("id", meetingId)
+                    .Param("mn", meetingId.empty() ? meetingNumber : Text())
+                    .Finish(),
+                id);
 }
 
-void TellUser(const ClassicReply& r) {
-  r.hub.sinks.Notify(&Sink::OnGetUserInfoDone, r.id, r.code, ProfileOf(r));
+static void TellObject(const ClassicReply& r) {
+  r.hub.sinks.Notify(&Sink::OnGetMeetingObjectDone, r.id, r.code, MakeItem(r.hub, r.message),
+                     MeetingStatusInfo_s());
 }
 
-void TellCheck(const ClassicReply& r) {
+bool MeetingStatus::SetUserRecord(const UserRecord_s& user) {
+  if (m_core.user.accountId.empty()) {
+    m_core.user.id = user.text3;
+    m_core.user.accountId = user.text4;
+  }
+  m_core.context.SetUserRecord(user);
+  return true;
+}
+
+bool MeetingStatus::GetUserInfo(const Text& userId, Text& id) {
+  return Submit(m_core, ToWeb(m_core, kUser, "profile/r").Version().Param("id", userId).Finish(),
+                id);
+}
+
+static void TellUser(const ClassicReply& r) {
+  r.hub.sinks.Notify(&Sink::OnGetUserInfoDone, r.id, r.code,
+                     UserProfilePtr(MakeProfile(r.message)));
+}
+
+bool MeetingStatus::MeetingStatusCheck(const Text& meetingId, Text& id) {
+  return Submit(m_core,
+                ToWeb(m_core, kCheck, "conf/sc")
+                    .Needs(meetingId)
+                    .Id(meetingId)
+                    .Version()
+                    .Param("id", meetingId)
+                    .Param("deviceId", m_core.context.GetClientGUID())
+                    .Finish(),
+                id);
+}
+
+static void TellCheck(const ClassicReply& r) {
   r.hub.sinks.Notify(&Sink::OnMeetingStatusCheckDone, r.id, r.code, r.id);
+}
+
+bool MeetingStatus::StartMeeting(const Text& meetingId, Text& id) {
+  return Submit(
+      m_core,
+      ToWeb(m_core, kStart, "conf/s").Needs(meetingId).Version().Param("id", meetingId).Finish(),
+      id);
 }
 
 constexpr Conduct kAsksObject{.movedCode = kMoved,
@@ -184,74 +246,7 @@ constexpr ClassicRow kCalls[] = {
      &Response::has_meeting},
 };
 
-}  // namespace
-
 MeetingStatus::MeetingStatus(HubCore& core) : m_core(core) {
   AddCalls(core, kCalls);
   core.completions.Add(*this, {{kStatus, &MeetingStatus::ReadStatus}});
-}
-
-bool MeetingStatus::GetMeetingObject(const Text& meetingId, const Text& meetingNumber, Text& id) {
-  return Submit(m_core,
-                ToWeb(m_core, kObject, "conf/r")
-                    .RefuseIf(meetingId.empty() && meetingNumber.empty())
-                    .Version()
-                    .Param("id", meetingId)
-                    .Param("mn", meetingId.empty() ? meetingNumber : Text())
-                    .Finish(),
-                id);
-}
-
-bool MeetingStatus::GetMeetingStatus(const JoinMeetingParams_s& params, Text& id) {
-  return Submit(m_core, CreateStatusRequest(m_core, params), id);
-}
-
-/// Some servers want the client's id sealed for them; their key comes with the refusal.
-void MeetingStatus::ReadStatus(CHttpRequest& request, bool failed) {
-  constexpr int32_t kClientId2Wanted = 210, kNoClientId2 = 5006;
-  Reply reply(request, failed);
-  const Response* const message = reply.GoodMessage();
-  if (message) ReadPublicKey(m_core, *message);
-  if (!message || message->result() != kClientId2Wanted) {
-    return Judge(m_core, kStatusCall, request, failed);
-  }
-  m_core.OnHttpRequestFinished(request, failed);
-  if (SendWithClientId2(m_core, request)) return;
-  MeetingStatusInfo_s info;
-  info.connectionInfo = request.GetTransferStats();
-  m_core.sinks.Notify(&Sink::OnGetMeetingStatusDone, qNet::ReportedId(request), kNoClientId2,
-                      MeetingItemPtr(), info);
-}
-
-bool MeetingStatus::MeetingStatusCheck(const Text& meetingId, Text& id) {
-  return Submit(m_core,
-                ToWeb(m_core, kCheck, "conf/sc")
-                    .Needs(meetingId)
-                    .Id(meetingId)
-                    .Version()
-                    .Param("id", meetingId)
-                    .Param("deviceId", m_core.context.GetClientGUID())
-                    .Finish(),
-                id);
-}
-
-bool MeetingStatus::StartMeeting(const Text& meetingId, Text& id) {
-  return Submit(
-      m_core,
-      ToWeb(m_core, kStart, "conf/s").Needs(meetingId).Version().Param("id", meetingId).Finish(),
-      id);
-}
-
-bool MeetingStatus::SetUserRecord(const UserRecord_s& user) {
-  if (m_core.user.accountId.empty()) {
-    m_core.user.id = user.text3;
-    m_core.user.accountId = user.text4;
-  }
-  m_core.context.SetUserRecord(user);
-  return true;
-}
-
-bool MeetingStatus::GetUserInfo(const Text& userId, Text& id) {
-  return Submit(m_core, ToWeb(m_core, kUser, "profile/r").Version().Param("id", userId).Finish(),
-                id);
 }

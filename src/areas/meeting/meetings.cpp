@@ -26,9 +26,11 @@ enum Type : int32_t {
 
 constexpr int64_t kNoTime = -1;
 
+}  // namespace
+
 // Lists.
 
-Draft& AddList(Draft& draft, MeetingListResult_s list, int32_t flag) {
+static Draft& AddList(Draft& draft, MeetingListResult_s list, int32_t flag) {
   constexpr int32_t kPageSize = 500;
   list.inverseFlag = flag == 0;
   return draft.Version()
@@ -38,8 +40,31 @@ Draft& AddList(Draft& draft, MeetingListResult_s list, int32_t flag) {
       .Keep(std::move(list));
 }
 
+bool Meetings::ListMeeting(int64_t startTime, int64_t endTime, Text& id, int32_t flag,
+                           int32_t listKind, const Text& tag, const Text& source) {
+  Draft draft = ToWeb(m_core, kList, "conf/list");
+  AddList(draft, {.listKind = listKind, .tag = tag}, flag)
+      .RefuseIf(startTime == kNoTime)
+      .Param("startTime", startTime)
+      .HeaderIfSet("QM-SRC", source);
+  if (startTime < endTime) draft.Param("endTime", endTime);
+  return Submit(m_core, draft.Finish(), id);
+}
+
+bool Meetings::ListChannelMeeting(int64_t startTime, Text& id, const Text& channelId,
+                                  int32_t channelType, const Text& userId, int32_t flag,
+                                  int32_t listKind, const Text& tag) {
+  Draft draft = ToWeb(m_core, kListChannel, "conf/cm");
+  AddList(draft, {.listKind = listKind, .tag = tag}, flag)
+      .Param("channelId", channelId)
+      .Param("channelType", channelType ? 1 : 0)
+      .Param("userId", userId);
+  if (startTime != kNoTime) draft.Param("startTime", startTime);
+  return Submit(m_core, draft.Finish(), id);
+}
+
 template <auto operation>
-void TellList(const ClassicReply& r) {
+static void TellList(const ClassicReply& r) {
   auto list = Kept<MeetingListResult_s>(r.request);
   if (r.message.has_meetings()) {
     const auto& meetings = r.message.meetings();
@@ -55,15 +80,32 @@ void TellList(const ClassicReply& r) {
 // Schedules and changes.
 
 /// Without this capability, servers schedule in the older way.
-void HideCapability(CHttpRequest& request) {
+static void HideCapability(CHttpRequest& request) {
   constexpr uint32_t kNewSchedules = 9;
   const Text name = "QM-CAP",
              others = WithoutCapability(qNetUtils_GetDefaultClientCap(), kNewSchedules);
   request.AddHeaderEx(name + ": " + others, name, others, 0);
 }
 
+bool Meetings::ScheduleMeeting(quro_data::INVMeetingItem* item, const Text& timeZoneId, Text& id) {
+  if (!item) return false;
+  Draft draft = ToWeb(m_core, kSchedule, "conf/c");
+  RequestPtr request = AddMeeting(draft, *item, timeZoneId)
+                           .HeaderIfSet("x-qm-client-src", item->GetClientSource())
+                           .Finish();
+  if (request && !item->GetClientCapBit8()) HideCapability(*request);
+  return Submit(m_core, std::move(request), id);
+}
+
+bool Meetings::EditMeeting(quro_data::INVMeetingItem* item, const Text& timeZoneId, Text& id) {
+  if (!item) return false;
+  Draft draft = ToWeb(m_core, kEdit, "conf/u");
+  AddMeeting(draft, *item, timeZoneId).HeaderIfSet("x-qm-client-src", item->GetClientSource());
+  return Submit(m_core, AddOccurrence(draft, *item).Finish(), id);
+}
+
 /// Rules of a company may forbid the meeting.
-int32_t CodeOf(const ClassicReply& r) {
+static int32_t CodeOrBlocked(const ClassicReply& r) {
   constexpr int32_t kForbidden = 403, kBlocked = 5026;
   Text action;
   const bool isBlocked = r.request.GetHttpStatus() == kForbidden &&
@@ -72,7 +114,7 @@ int32_t CodeOf(const ClassicReply& r) {
   return isBlocked ? kBlocked : r.code;
 }
 
-void TellVanityUrl(const ClassicReply& r) {
+static void TellVanityUrl(const ClassicReply& r) {
   constexpr int32_t kLinkToMeeting = 1;
   if (r.message.profile().vanityurl().empty()) return;
   FrenloAuthInfo info;
@@ -81,7 +123,7 @@ void TellVanityUrl(const ClassicReply& r) {
                      info);
 }
 
-ScheduleMeetingResult_s ReadScheduled(const ClassicReply& r) {
+static ScheduleMeetingResult_s ReadScheduled(const ClassicReply& r) {
   ScheduleMeetingResult_s result;
   if (r.message.has_meeting()) {
     result.item = ReadItem(r.hub, r.message.meeting());
@@ -94,10 +136,10 @@ ScheduleMeetingResult_s ReadScheduled(const ClassicReply& r) {
   return result;
 }
 
-void TellScheduled(const ClassicReply& r) {
+static void TellScheduled(const ClassicReply& r) {
   constexpr int32_t kNoMeeting = 5002;
   if (!r.isReadable) {
-    return r.hub.sinks.Notify(&Sink::OnScheduleMeetingDone, r.id, CodeOf(r), nullptr);
+    return r.hub.sinks.Notify(&Sink::OnScheduleMeetingDone, r.id, CodeOrBlocked(r), nullptr);
   }
   TellVanityUrl(r);
   const ScheduleMeetingResult_s result = ReadScheduled(r);
@@ -105,17 +147,23 @@ void TellScheduled(const ClassicReply& r) {
   r.hub.sinks.Notify(&Sink::OnScheduleMeetingDone, r.id, code, &result);
 }
 
-void TellEdited(const ClassicReply& r) {
+static void TellEdited(const ClassicReply& r) {
   if (!r.isReadable) {
-    return r.hub.sinks.Notify(&Sink::OnEditMeetingDone, r.id, CodeOf(r), nullptr);
+    return r.hub.sinks.Notify(&Sink::OnEditMeetingDone, r.id, CodeOrBlocked(r), nullptr);
   }
   TellVanityUrl(r);
   const ScheduleMeetingResult_s result = ReadScheduled(r);
   r.hub.sinks.Notify(&Sink::OnEditMeetingDone, r.id, r.code, &result);
 }
 
+bool Meetings::PreSchedule(uint32_t count, Text& id) {
+  return Submit(m_core,
+                ToWeb(m_core, kPreSchedule, "conf/pre").Version().ParamIfSet("cnt", count).Finish(),
+                id);
+}
+
 /// Meetings that nobody could join are left out.
-void TellPrepared(const ClassicReply& r) {
+static void TellPrepared(const ClassicReply& r) {
   std::vector<MeetingItemPtr> items;
   for (const MeetingProto& meeting : r.message.meetings().meetings()) {
     auto item = std::make_shared<CNVMeetingItem>(&r.hub);
@@ -125,11 +173,16 @@ void TellPrepared(const ClassicReply& r) {
   r.hub.sinks.Notify(&Sink::OnPreScheduleDone, r.id, r.code, items);
 }
 
-// Deletions.
+// Ends and deletions.
+
+bool Meetings::EndMeeting(const Text& ids, Text& id) {
+  return Submit(
+      m_core, ToWeb(m_core, kEnd, "conf/end").Needs(ids).Version().Param("ids", ids).Finish(), id);
+}
 
 /// `name` is that of the parameter with the meeting's number.
-RequestPtr CreateDeleteRequest(HubCore& core, const char* path, const char* name,
-                               const DeleteMeetingParams_s& p) {
+static RequestPtr CreateDeleteRequest(HubCore& core, const char* path, const char* name,
+                                      const DeleteMeetingParams_s& p) {
   return ToWeb(core, kDelete, path)
       .RefuseIf(p.meetingNumber == 0)
       .Version()
@@ -141,7 +194,22 @@ RequestPtr CreateDeleteRequest(HubCore& core, const char* path, const char* name
       .Finish();
 }
 
-void TellDeleted(const ClassicReply& r) {
+bool Meetings::DeleteMeeting(Text& id, const DeleteMeetingParams_s& params) {
+  RequestPtr request = CreateDeleteRequest(m_core, "conf/d", "id", params);
+  if (request && params.occurrence) {
+    request->AddParam("occurrence", std::to_string(params.occurrence));
+  }
+  if (request && params.requestSource == "OutlookPlugin") {
+    request->AddParam("op_v", m_core.context.m_opV);
+  }
+  return Submit(m_core, std::move(request), id);
+}
+
+bool Meetings::DeleteMeetingByNumber(Text& id, const DeleteMeetingParams_s& params) {
+  return Submit(m_core, CreateDeleteRequest(m_core, "conf/pd", "mn", params), id);
+}
+
+static void TellDeleted(const ClassicReply& r) {
   auto record = Kept<DeleteMeetingParams_s>(r.request);
   int64_t number = 0, occurrence = 0;
   if (r.message.meeting().has_meetingnumber()) {
@@ -153,6 +221,28 @@ void TellDeleted(const ClassicReply& r) {
                      occurrence);
   r.hub.sinks.Notify(&Sink::OnDeleteMeetingRecordDone, r.id, r.code, record);
 }
+
+bool Meetings::IsUIDeleteMeetingReqPending(int64_t meetingNumber, int64_t occurrence) {
+  if (!meetingNumber || !m_core.client) return false;
+  bool isPending = false;
+  const auto isMeant = [&](const CHttpRequest& request) {
+    const auto record = Kept<DeleteMeetingParams_s>(request);
+    return request.m_type == kDelete && record.meetingNumber == meetingNumber &&
+           record.occurrence == occurrence &&
+           (record.originTag.CompareNoCase("ImChannel") == 0 ||
+            record.originTag.CompareNoCase("UIDelete") == 0);
+  };
+  m_core.client->VisitRunningRequests(
+      [&](const CHttpRequest& request) { return isPending = isMeant(request); });
+  // What waits for a new session goes on waiting.
+  m_core.client->FlushPendingRequests(qNet::kForSession, false, [&](const CHttpRequest& request) {
+    isPending |= isMeant(request);
+    return false;
+  });
+  return isPending;
+}
+
+// Who reads what.
 
 constexpr Conduct kLists{
     .badStatus = Notice::After, .unreadable = Notice::Before, .isSentAgain = true};
@@ -197,8 +287,6 @@ constexpr ClassicRow kEditCall{kEdit, "NVWS::RDFEditMeeting", kChanges, TellEdit
                                &Response::has_meeting};
 constexpr ClassicRow kForbiddenEditCall{kEdit, "NVWS::RDFEditMeeting", {}, TellEdited};
 
-}  // namespace
-
 Meetings::Meetings(HubCore& core) : m_core(core) {
   AddCalls(core, kCalls);
   core.completions.Add(kEdit, [&core](CHttpRequest& request, bool failed) {
@@ -206,90 +294,4 @@ Meetings::Meetings(HubCore& core) : m_core(core) {
     const bool isForbidden = request.GetHttpStatus() == kForbidden;
     Judge(core, isForbidden ? kForbiddenEditCall : kEditCall, request, failed);
   });
-}
-
-bool Meetings::ListMeeting(int64_t startTime, int64_t endTime, Text& id, int32_t flag,
-                           int32_t listKind, const Text& tag, const Text& source) {
-  Draft draft = ToWeb(m_core, kList, "conf/list");
-  AddList(draft, {.listKind = listKind, .tag = tag}, flag)
-      .RefuseIf(startTime == kNoTime)
-      .Param("startTime", startTime)
-      .HeaderIfSet("QM-SRC", source);
-  if (startTime < endTime) draft.Param("endTime", endTime);
-  return Submit(m_core, draft.Finish(), id);
-}
-
-bool Meetings::ListChannelMeeting(int64_t startTime, Text& id, const Text& channelId,
-                                  int32_t channelType, const Text& userId, int32_t flag,
-                                  int32_t listKind, const Text& tag) {
-  Draft draft = ToWeb(m_core, kListChannel, "conf/cm");
-  AddList(draft, {.listKind = listKind, .tag = tag}, flag)
-      .Param("channelId", channelId)
-      .Param("channelType", channelType ? 1 : 0)
-      .Param("userId", userId);
-  if (startTime != kNoTime) draft.Param("startTime", startTime);
-  return Submit(m_core, draft.Finish(), id);
-}
-
-bool Meetings::ScheduleMeeting(quro_data::INVMeetingItem* item, const Text& timeZoneId, Text& id) {
-  if (!item) return false;
-  Draft draft = ToWeb(m_core, kSchedule, "conf/c");
-  RequestPtr request = AddMeeting(draft, *item, timeZoneId)
-                           .HeaderIfSet("x-qm-client-src", item->GetClientSource())
-                           .Finish();
-  if (request && !item->GetClientCapBit8()) HideCapability(*request);
-  return Submit(m_core, std::move(request), id);
-}
-
-bool Meetings::EditMeeting(quro_data::INVMeetingItem* item, const Text& timeZoneId, Text& id) {
-  if (!item) return false;
-  Draft draft = ToWeb(m_core, kEdit, "conf/u");
-  AddMeeting(draft, *item, timeZoneId).HeaderIfSet("x-qm-client-src", item->GetClientSource());
-  return Submit(m_core, AddOccurrence(draft, *item).Finish(), id);
-}
-
-bool Meetings::PreSchedule(uint32_t count, Text& id) {
-  return Submit(m_core,
-                ToWeb(m_core, kPreSchedule, "conf/pre").Version().ParamIfSet("cnt", count).Finish(),
-                id);
-}
-
-bool Meetings::EndMeeting(const Text& ids, Text& id) {
-  return Submit(
-      m_core, ToWeb(m_core, kEnd, "conf/end").Needs(ids).Version().Param("ids", ids).Finish(), id);
-}
-
-bool Meetings::DeleteMeeting(Text& id, const DeleteMeetingParams_s& params) {
-  RequestPtr request = CreateDeleteRequest(m_core, "conf/d", "id", params);
-  if (request && params.occurrence) {
-    request->AddParam("occurrence", std::to_string(params.occurrence));
-  }
-  if (request && params.requestSource == "OutlookPlugin") {
-    request->AddParam("op_v", m_core.context.m_opV);
-  }
-  return Submit(m_core, std::move(request), id);
-}
-
-bool Meetings::DeleteMeetingByNumber(Text& id, const DeleteMeetingParams_s& params) {
-  return Submit(m_core, CreateDeleteRequest(m_core, "conf/pd", "mn", params), id);
-}
-
-bool Meetings::IsUIDeleteMeetingReqPending(int64_t meetingNumber, int64_t occurrence) {
-  if (!meetingNumber || !m_core.client) return false;
-  bool isPending = false;
-  const auto isMeant = [&](const CHttpRequest& request) {
-    const auto record = Kept<DeleteMeetingParams_s>(request);
-    return request.m_type == kDelete && record.meetingNumber == meetingNumber &&
-           record.occurrence == occurrence &&
-           (record.originTag.CompareNoCase("ImChannel") == 0 ||
-            record.originTag.CompareNoCase("UIDelete") == 0);
-  };
-  m_core.client->VisitRunningRequests(
-      [&](const CHttpRequest& request) { return isPending = isMeant(request); });
-  // What waits for a new session goes on waiting.
-  m_core.client->FlushPendingRequests(qNet::kForSession, false, [&](const CHttpRequest& request) {
-    isPending |= isMeant(request);
-    return false;
-  });
-  return isPending;
 }

@@ -52,20 +52,10 @@ RequestPtr Sign(RequestPtr request, const IMKey& key) {
   return request;
 }
 
-MeetingItemPtr ReadItem(HubCore& hub, const MeetingProto& meeting) {
-  auto item = std::make_shared<CNVMeetingItem>(&hub);
-  item->ReadFromProto(meeting);
-  return item;
-}
-
 std::vector<MeetingItemPtr> ReadItems(HubCore& hub, const MeetingListProto& meetings) {
   std::vector<MeetingItemPtr> items;
   for (const MeetingProto& meeting : meetings.meetings()) items.push_back(ReadItem(hub, meeting));
   return items;
-}
-
-MeetingItemPtr ItemOf(const ClassicReply& r) {
-  return r.message.has_meeting() ? ReadItem(r.hub, r.message.meeting()) : nullptr;
 }
 
 void TellIssue(const ClassicReply& r, INVWebServiceSink::RequestIssue issue) {

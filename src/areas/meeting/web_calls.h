@@ -3,15 +3,14 @@
 
 #include <vector>
 
+#include "model/reply_models.h"
 #include "requests/classic_call.h"
 #include "requests/draft.h"
 #include "requests/shared_parts.h"
-#include "shared_models.h"
 
 namespace com::norvane::webapp::proto {
 class MeetingListProto;
-class MeetingProto;
-}  // namespace com::norvane::webapp::proto
+}
 
 /// What the sinks hear of a redirect.
 constexpr int32_t kMoved = 112;
@@ -28,16 +27,13 @@ Draft& AddOccurrence(Draft& draft, const quro_data::INVMeetingItem& item);
 /// Proves that the request comes from a running meeting. Null stays null.
 RequestPtr Sign(RequestPtr request, const IMKey& key);
 
-MeetingItemPtr ReadItem(HubCore& hub, const com::norvane::webapp::proto::MeetingProto& meeting);
 std::vector<MeetingItemPtr> ReadItems(
     HubCore& hub, const com::norvane::webapp::proto::MeetingListProto& meetings);
 
-/// The meeting that the reply brings; null when there is none.
-MeetingItemPtr ItemOf(const ClassicReply& reply);
 /// For a call of whose reply the code and the meeting count.
 template <auto operation>
 void TellItem(const ClassicReply& r) {
-  r.hub.sinks.Notify(operation, r.id, r.code, ItemOf(r));
+  r.hub.sinks.Notify(operation, r.id, r.code, MakeItem(r.hub, r.message));
 }
 
 /// For the few notices that depend on more than a row can say.
