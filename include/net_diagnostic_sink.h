@@ -12,7 +12,11 @@ class INetDiagnosticSink {
  public:
   virtual ~INetDiagnosticSink() = default;
 
-  enum Outcome : int32_t { kRefused = 1, kAnswered = 2, kFailed = 3 };
+  enum Outcome : int32_t {
+    kRefused = 1,   // by its status, or the server can't be reached
+    kAnswered = 2,  // with status 200
+    kFailed = 3,    // time has run out
+  };
   /// `kind` is what was given with the request; `report` is the record of its transfer.
   virtual void OnDiagnosticReport(const Welm::CStringT& kind, int32_t outcome,
                                   const Json::Value& report) = 0;
