@@ -74,25 +74,25 @@ bool IsKnown(const std::string& bytes, const std::string& lastKnown) {
   return message.SerializeAsString().ends_with(lastKnown);
 }
 
-/// Each field gets a value that is a good number, or a good text and a message with something in
-/// its first fields.
+/// Each field gets a good number, a plain text, and a text that is a message with something in its
+/// first fields. One that arrives is enough.
 template <class Message>
 std::string ThoseThatAreLost(int last) {
   // Two texts ("?:") that are messages as well, and a message that is a text ("…:…") as well.
   const std::string parts = "\x0a\x02\x08:\x12\x02\x08:";
   const auto number = [](int field) { return Varint(uint64_t(field) << 3) + "\x01"; };
-  const auto text = [&](int field) {
-    return Varint(uint64_t(field) << 3 | 2) + Varint(parts.size()) + parts;
+  const auto text = [](int field, const std::string& value) {
+    return Varint(uint64_t(field) << 3 | 2) + Varint(value.size()) + value;
   };
   std::string lost;
   for (int field = 1; field < last; ++field) {
-    for (const std::string& bytes : {number(field), text(field)}) {
-      if (IsKnown<Message>(bytes, text(last)) &&
-          !FieldsOf(Through<Message>(bytes)).contains(field)) {
-        lost += std::to_string(field) + " ";
-        break;
-      }
+    bool isKnown = false, arrives = false;
+    for (const std::string& bytes : {number(field), text(field, "1"), text(field, parts)}) {
+      if (!IsKnown<Message>(bytes, text(last, parts))) continue;
+      isKnown = true;
+      arrives |= FieldsOf(Through<Message>(bytes)).contains(field);
     }
+    if (isKnown && !arrives) lost += std::to_string(field) + " ";
   }
   return lost;
 }
