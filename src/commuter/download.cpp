@@ -16,43 +16,22 @@ namespace {
 
 using NV_webservice::httprequest::GrowingName;
 
-constexpr int32_t kSingleStream = 0x20;
 constexpr int64_t kFirstRange = 4'194'304;
-constexpr size_t kBlock = 131'072;
 constexpr int kMostRestarts = 3;
 constexpr char kTemporary[] = ".tmp";  // the ending of a state file that isn't whole yet
-constexpr int64_t kLittle = 65'536;  // whoever sends no more at a time isn't asked without a pause
 constexpr int64_t kUnknown = std::numeric_limits<int64_t>::max();
 /// However slowly bytes come, they are written after that time.
 constexpr auto kLongestKept = Welm::TimeDelta::FromSeconds(4);
-constexpr auto kLongestKeptFromListener = Welm::TimeDelta::FromSeconds(1);
-
-/// "bytes 10-19/100"; both stay -1 when it reads otherwise.
-struct ContentRange {
-  explicit ContentRange(std::string_view text) {
-    const size_t blank = text.find(' '), dash = text.find('-'), slash = text.find('/');
-    if (blank > dash || dash > slash || slash == text.npos) return;
-    Welm::ReadNumber(text.substr(blank + 1, dash - blank - 1), begin);
-    Welm::ReadNumber(text.substr(slash + 1), total);
-  }
-  int64_t begin = -1, total = -1;
-};
-
-std::string ValidatorOf(const commuter_handle& handle) {
-  const std::string tag = handle.ReplyHeader("ETag");
-  return tag.empty() ? handle.ReplyHeader("Last-Modified") : tag;
-}
 
 }  // namespace
 
 commuter_dnldsession::commuter_dnldsession(commuter_sink_t& sink,
                                            const commuter_session_params& params,
-                                           CHttpRequest& request, GrowingName name, NewsQueue& news)
+                                           CHttpRequest& request, GrowingName name)
     : commuter_curlsession(sink, params, request),
       m_name(std::move(name)),
-      m_statePath(make_hidden_state_path(params.localPath, kFragmentsSuffix)),
-      m_news(news) {
-  if (!IsIntoMemory() && !HasFlag(kSingleStream)) AddSecondHandle();
+      m_statePath(make_hidden_state_path(params.localPath, kFragmentsSuffix)) {
+  if (!HasFlag(kSingleStream)) AddSecondHandle();
 }
 
 bool commuter_dnldsession::IsSingle() const {
@@ -64,12 +43,6 @@ bool commuter_dnldsession::IsResumable() const {
 }
 
 int32_t commuter_dnldsession::Prepare() {
-  if (IsIntoMemory()) {
-    m_state.emplace();
-    m_state->total = kUnknown;
-    m_state->fragments = {{.next = params.rangeOffset, .remaining = params.rangeLength}};
-    return 0;
-  }
   m_data = Welm::File(m_name.Path(), O_RDWR);
   if (m_data && !m_mustRestart && LoadState()) return 0;
 
@@ -128,8 +101,7 @@ void commuter_dnldsession::Rearm(commuter_handle& handle) {
     attempt.fragment = &fragment;
     attempt.begin = fragment.next;
     // Little is lost when the first reply shows that there is a new version.
-    const bool isTrusted = m_isConfirmed || IsIntoMemory();
-    length = isTrusted ? fragment.remaining : std::min(fragment.remaining, kFirstRange);
+    length = m_isConfirmed ? fragment.remaining : std::min(fragment.remaining, kFirstRange);
   }
   attempt.hasRange = length != 0;
   handle.Load(attempt.begin, length);
@@ -141,11 +113,11 @@ bool commuter_dnldsession::OnBody(commuter_handle& handle, std::string_view byte
   if (attempt.verdict != kTaken) return attempt.verdict == kIgnored;
 
   attempt.block.append(bytes);
-  const auto longest = IsIntoMemory() ? kLongestKeptFromListener : kLongestKept;
-  const bool isFull = int64_t(attempt.block.size()) > attempt.fragment->remaining;
+  const bool isTooMuch = int64_t(attempt.block.size()) > attempt.fragment->remaining;
   const bool isDue =
-      attempt.block.size() >= kBlock || Welm::Time::Now() - attempt.writtenAt > longest;
-  return (!isDue && !isFull) || (Write(attempt) && !isFull);
+      attempt.block.size() >= kBlock || Welm::Time::Now() - attempt.writtenAt > kLongestKept;
+  if ((isTooMuch || isDue) && !Write(attempt)) return false;
+  return !isTooMuch;
 }
 
 commuter_dnldsession::Verdict commuter_dnldsession::Judge(commuter_handle& handle) {
@@ -164,18 +136,9 @@ commuter_dnldsession::Verdict commuter_dnldsession::Judge(commuter_handle& handl
 
 commuter_dnldsession::Verdict commuter_dnldsession::JudgeRange(commuter_handle& handle) {
   Attempt& attempt = AttemptOf(handle);
-  const ContentRange range(handle.ReplyHeader("Content-Range"));
-  const std::string validator = ValidatorOf(handle);
+  const ContentRange range = handle.Range();
+  const std::string validator = handle.Validator();
   const bool isAsked = attempt.hasRange && range.begin == attempt.begin;
-  if (IsIntoMemory()) {
-    if (!isAsked || (m_isConfirmed && validator != m_state->validator)) {
-      return Restart(handle, true);
-    }
-    if (!m_isConfirmed) m_news.Post({.session = this, .total = std::max<int64_t>(range.total, 0)});
-    m_state->validator = validator;
-    m_isConfirmed = true;
-    return kTaken;
-  }
   if (!isAsked || range.total <= 0 || validator.empty()) return Restart(handle, true);
   if (!m_state) {
     Know(handle, range.total, validator);
@@ -188,18 +151,11 @@ commuter_dnldsession::Verdict commuter_dnldsession::JudgeRange(commuter_handle& 
 
 commuter_dnldsession::Verdict commuter_dnldsession::JudgeWhole(commuter_handle& handle) {
   const bool isIgnored = AttemptOf(handle).hasRange;
-  if (IsIntoMemory() && !m_isConfirmed && AttemptOf(handle).begin == 0) {
-    int64_t total = 0;
-    Welm::ReadNumber(handle.ReplyHeader("Content-Length"), total);
-    m_news.Post({.session = this, .total = total});
-    m_isConfirmed = true;
-    return kTaken;
-  }
   if (m_state) return Restart(handle, isIgnored);
   m_hasNoRanges = m_hasNoRanges || isIgnored;
   int64_t total = kUnknown;
   Welm::ReadNumber(handle.ReplyHeader("Content-Length"), total);
-  Know(handle, total, ValidatorOf(handle));
+  Know(handle, total, handle.Validator());
   return kTaken;
 }
 
@@ -211,7 +167,7 @@ commuter_dnldsession::Verdict commuter_dnldsession::Restart(commuter_handle& han
     return kRefused;
   }
   m_mustRestart = true;
-  if (IsIntoMemory() || ++m_restarts > 2 * kMostRestarts) m_failure = kNoRanges;
+  if (++m_restarts > 2 * kMostRestarts) m_failure = kNoRanges;
   // Servers that disagree about a version are asked for the whole file in the end.
   m_hasNoRanges = m_hasNoRanges || withoutRanges || m_restarts > kMostRestarts;
   return kRefused;
@@ -233,9 +189,7 @@ bool commuter_dnldsession::Write(Attempt& attempt) {
   Fragment& fragment = *attempt.fragment;
   const auto wanted = size_t(std::min(fragment.remaining, int64_t(attempt.block.size())));
   const std::string_view bytes = std::string_view(attempt.block).substr(0, wanted);
-  if (IsIntoMemory()) {
-    m_news.Post({.session = this, .bytes = std::string(bytes)});
-  } else if (!WriteAt(fragment.next, bytes)) {
+  if (!WriteAt(fragment.next, bytes)) {
     m_failure = kNotWritten;
     return false;
   }
@@ -257,34 +211,19 @@ int32_t commuter_dnldsession::OnDone(commuter_handle& handle, CURLcode result) {
   Attempt& attempt = AttemptOf(handle);
   if (attempt.verdict == kUnread && result == CURLE_OK) attempt.verdict = Judge(handle);
   Write(attempt);
-  const int64_t moved = attempt.fragment ? attempt.fragment->next - attempt.begin : 0;
-  const bool isEndKnown = m_state && m_state->total != kUnknown;
-  // Servers may send less of a range than they were asked for. Behind the file's end there is no
-  // more.
-  const bool isCutShort =
-      attempt.fragment &&
-      attempt.fragment->next < ContentRange(handle.ReplyHeader("Content-Range")).total;
-  const bool isWhole =
-      result == CURLE_OK && attempt.verdict == kTaken && !isEndKnown && !isCutShort;
-  if (isWhole) attempt.fragment->remaining = 0;
-  const bool isLeft = attempt.fragment && attempt.fragment->remaining > 0;
+  const bool isTaken = attempt.verdict == kTaken;
+  // Of a file whose size nobody has told, the end of the reply is the end.
+  if (isTaken && result == CURLE_OK && m_state->total == kUnknown) attempt.fragment->remaining = 0;
+  const bool isLoaded = isTaken && attempt.fragment->remaining == 0;
+  const int64_t moved = isTaken ? attempt.fragment->next - attempt.begin : 0;
   Release(attempt);
 
   if (m_failure) return m_failure;
-  if (attempt.verdict == kRefused) return 0;
-  if (attempt.verdict == kIgnored) {
-    const auto status = int32_t(handle.Status());
-    return status / 100 == 2 ? int32_t(kBadReply) : status;  // it succeeded, and brought no file
-  }
-  // A connection that brought something may break: the next one goes on from there.
-  const bool goesOn = IsResumable() || IsIntoMemory();
-  if (moved > 0 && goesOn) {
-    if (isLeft && moved < kLittle) handle.WaitFor(std::chrono::seconds(1));
-    return 0;
-  }
-  if (result == CURLE_OK && m_state->Remaining() == 0) return 0;
-  if (!goesOn && m_state) m_mustRestart = true;
-  return result == CURLE_OK ? CURLE_PARTIAL_FILE : result;
+  if (attempt.verdict == kRefused || isLoaded) return 0;
+  if (attempt.verdict == kIgnored) return handle.Refusal();
+  if (IsResumable() && GoesOnAfter(moved, handle)) return 0;
+  if (m_state && !IsResumable()) m_mustRestart = true;
+  return FailureOf(result);
 }
 
 void commuter_dnldsession::OnAbandoned(commuter_handle& handle) {
@@ -299,7 +238,7 @@ void commuter_dnldsession::Release(Attempt& attempt) {
 }
 
 std::function<int32_t()> commuter_dnldsession::Commit() {
-  if (IsIntoMemory() || !m_hasNews) return {};
+  if (!m_hasNews) return {};
   m_hasNews = false;
   // The copy is older than the sync, so it never claims what isn't there.
   return
@@ -315,7 +254,6 @@ std::function<int32_t()> commuter_dnldsession::Commit() {
 }
 
 int32_t commuter_dnldsession::Settle(int32_t result) {
-  if (IsIntoMemory()) return result;
   const bool wasPrepared = bool(m_data);
   if (result == 0) {
     result = PutInPlace();

@@ -13,10 +13,8 @@ namespace commuter {
 
 class commuter_dnldsession final : public commuter_curlsession {
  public:
-  /// `name` is empty for a range that goes to a listener.
   commuter_dnldsession(commuter_sink_t& sink, const commuter_session_params& params,
-                       CHttpRequest& request, NV_webservice::httprequest::GrowingName name,
-                       NewsQueue& news);
+                       CHttpRequest& request, NV_webservice::httprequest::GrowingName name);
 
   bool HasWorkFor(const commuter_handle& handle) const override;
   void Rearm(commuter_handle& handle) override;
@@ -29,7 +27,6 @@ class commuter_dnldsession final : public commuter_curlsession {
   int32_t Settle(int32_t result) override;
 
  private:
-  enum Verdict { kUnread, kTaken, kIgnored, kRefused };
   /// What one attempt loads.
   struct Attempt {
     Fragment* fragment = nullptr;
@@ -51,7 +48,6 @@ class commuter_dnldsession final : public commuter_curlsession {
   bool WriteAt(int64_t position, std::string_view bytes);
   void Release(Attempt& attempt);
 
-  bool IsIntoMemory() const { return m_name.Path().empty(); }
   bool IsSingle() const;
   /// Whether a request may go on where the last one has stopped.
   bool IsResumable() const;
@@ -63,7 +59,6 @@ class commuter_dnldsession final : public commuter_curlsession {
 
   NV_webservice::httprequest::GrowingName m_name;
   const std::string m_statePath;
-  NewsQueue& m_news;
   Welm::File m_data;
   std::optional<DownloadState> m_state;
   Attempt m_attempts[2];

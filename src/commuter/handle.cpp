@@ -6,6 +6,7 @@
 #include "commuter/session.h"
 #include "httprequest/curl_request.h"
 #include "httprequest/http_request.h"
+#include "platform/numbers.h"
 
 namespace commuter {
 namespace {
@@ -83,6 +84,26 @@ long commuter_handle::Status() const {
   long status = 0;
   curl_easy_getinfo(Easy(), CURLINFO_RESPONSE_CODE, &status);
   return status;
+}
+
+int32_t commuter_handle::Refusal() const {
+  const auto status = int32_t(Status());
+  return status / 100 == 2 ? int32_t(kBadReply) : status;  // it succeeded, and brought no file
+}
+
+ContentRange commuter_handle::Range() const {
+  ContentRange range;
+  const std::string text = ReplyHeader("Content-Range");
+  const size_t blank = text.find(' '), dash = text.find('-'), slash = text.find('/');
+  if (blank > dash || dash > slash || slash == text.npos) return range;
+  Welm::ReadNumber(text.substr(blank + 1, dash - blank - 1), range.begin);
+  Welm::ReadNumber(text.substr(slash + 1), range.total);
+  return range;
+}
+
+std::string commuter_handle::Validator() const {
+  const std::string tag = ReplyHeader("ETag");
+  return tag.empty() ? ReplyHeader("Last-Modified") : tag;
 }
 
 std::string commuter_handle::ReplyHeader(std::string_view name) const {

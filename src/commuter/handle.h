@@ -23,6 +23,11 @@ struct FormDeleter {
 };
 using FormPtr = std::unique_ptr<curl_mime, FormDeleter>;
 
+/// Of "bytes 10-19/100"; both stay -1 when the reply has no such header.
+struct ContentRange {
+  int64_t begin = -1, total = -1;
+};
+
 class commuter_handle {
  public:
   using Clock = std::chrono::steady_clock;
@@ -57,7 +62,12 @@ class commuter_handle {
   // What came back.
 
   long Status() const;
+  /// Of a reply that isn't what was asked for.
+  int32_t Refusal() const;
   std::string ReplyHeader(std::string_view name) const;
+  ContentRange Range() const;
+  /// By which another version of the file shows: the reply's tag, or else its date.
+  std::string Validator() const;
   bool CameThroughTunnel() const;
 
   commuter_curlsession& session;

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "commuter/download.h"
+#include "commuter/range.h"
 #include "commuter/upload.h"
 #include "httprequest/http_request.h"
 
@@ -52,12 +53,12 @@ TransferLibrary::SessionPtr TransferLibrary::MakeSession(commuter_sink_t& sink,
     return std::make_shared<PlainSession>(sink, params, request);
   }
   if (params.kind == Params::kUpload) return MakeUpload(sink, params, request);
-  GrowingName name;
-  if (!params.localPath.empty()) {
-    name = GrowingName::Plain(params.localPath);
-    if (name.Path().empty()) return nullptr;  // another download grows there
+  if (params.localPath.empty()) {
+    return std::make_shared<RangeSession>(sink, params, request, m_news);
   }
-  return std::make_shared<commuter_dnldsession>(sink, params, request, std::move(name), m_news);
+  GrowingName name = GrowingName::Plain(params.localPath);
+  if (name.Path().empty()) return nullptr;  // another download grows there
+  return std::make_shared<commuter_dnldsession>(sink, params, request, std::move(name));
 }
 
 /// Null for what goes with one request, which the engine sends by itself.

@@ -295,7 +295,7 @@ void commuter_curlrunner::Report(Session& session) {
   std::erase(m_sessions, &session);
   if (session.cancelReason) {
     session.sink.on_session_cancelled(&session, session.cancelReason, &session.request);
-  } else if (session.result != commuter_sink_t::kLeftToEngine) {
+  } else if (session.result != kLeftToEngine) {
     session.sink.on_session_ended(&session, session.result, &session.request);
   }
   m_news.Post({.session = &session, .isEnd = true});

@@ -5,7 +5,6 @@
 namespace commuter {
 namespace {
 
-constexpr int32_t kUnlimited = 0x80;
 constexpr int64_t kCommonLimit = 65'536;
 
 }  // namespace
@@ -21,12 +20,19 @@ void commuter_curlsession::AddSecondHandle() {
   handles.emplace_back(*this, request.MakeSecondStream());
 }
 
+bool commuter_curlsession::GoesOnAfter(int64_t moved, commuter_handle& handle) {
+  constexpr int64_t kLittle =
+      65'536;  // whoever sends no more at a time isn't asked without a pause
+  if (moved > 0 && moved < kLittle) handle.WaitFor(std::chrono::seconds(1));
+  return moved > 0;
+}
+
 bool commuter_curlsession::IsExpired() const {
   return (Welm::Time::Now() - m_lastActivity).InSeconds() >= Patience();
 }
 
 int64_t commuter_curlsession::SpeedLimit(bool isLimited) const {
-  if (!isLimited || HasFlag(kUnlimited)) return 0;
+  if (!isLimited || HasFlag(kNoSpeedLimit)) return 0;
   return params.speedLimit < 0 ? kCommonLimit : params.speedLimit;
 }
 

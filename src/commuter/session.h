@@ -16,27 +16,6 @@
 
 namespace commuter {
 
-/// Results of a transfer besides 0 (done), libcurl's codes and, from 100 on, a server's status.
-enum Result : int32_t {
-  kNoThread = -2,
-  kBadDescription = -3,
-  kNotTaken = -6,  // by libcurl
-  kSameId = -8,
-  kBadReply = -9,
-  kSourceUnreadable = -10,
-  kSourceBroken = -11,
-  kNotWritten = -12,
-  kCancelled = -13,
-  kExpired = -14,
-  kNoRanges = -15,
-  kStopped = -18,
-};
-
-/// Whether another run may go on with it.
-constexpr bool IsKept(int32_t result) {
-  return result > 0 || result == kExpired || result == kStopped;
-}
-
 /// News for the host thread.
 struct HostNews {
   commuter_curlsession* session;
@@ -101,7 +80,18 @@ class commuter_curlsession : public commuter_session_base {
   bool isRefused = false;  // by the listener; the host thread's
 
  protected:
-  bool HasFlag(int32_t flag) const { return params.flags & flag; }
+  static constexpr size_t kBlock = 131'072;  // as many bytes are passed on at once
+  /// What a reply's body is.
+  enum Verdict { kUnread, kTaken, kIgnored, kRefused };
+
+  bool HasFlag(TransferFlag flag) const { return params.flags & flag; }
+  /// A connection that has brought something may break: the next one goes on from there. False when
+  /// it has brought nothing.
+  static bool GoesOnAfter(int64_t moved, commuter_handle& handle);
+  /// Of an attempt that hasn't brought all.
+  static int32_t FailureOf(CURLcode result) {
+    return result == CURLE_OK ? CURLE_PARTIAL_FILE : result;
+  }
   /// On the host thread.
   void AddSecondHandle();
 

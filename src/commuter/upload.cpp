@@ -15,7 +15,6 @@
 namespace commuter {
 namespace {
 
-constexpr int32_t kSingleStream = 0x20;
 constexpr int64_t kTooLarge = 8'589'934'592;
 constexpr auto kLongestHash = std::chrono::seconds(10);
 constexpr int kMostRestarts = 3;
@@ -248,7 +247,7 @@ int32_t commuter_upldsession::OnAnswer(const commuter_handle& handle, const std:
       {{"metadata", state.metadata}, {"uploadid", state.uploadId}, {"path", state.serverPath}});
   const bool isUsable =
       !state.metadata.empty() && !state.uploadId.empty() && IsOneLine(state.serverPath);
-  if (!isUsable) return commuter_sink_t::kLeftToEngine;
+  if (!isUsable) return kLeftToEngine;
   state.createdAt = Welm::Time::Now();
   state.fileSize = m_version.size;
   state.fileTime = m_version.time;
@@ -270,7 +269,7 @@ int32_t commuter_upldsession::OnPartSent(const commuter_handle& handle, UploadPa
 
 int32_t commuter_upldsession::OnRefusal(const Attempt& attempt, int32_t status) {
   const bool wantsLogin = status == 401 || status == 403 || status == 407;
-  if (attempt.step == kAsk) return wantsLogin ? status : commuter_sink_t::kLeftToEngine;
+  if (attempt.step == kAsk) return wantsLogin ? status : kLeftToEngine;
   const bool isForgotten = status >= 500 || status == 400 || status == 404;
   const bool isOfAnotherRun = !m_isConfirmed || attempt.step == kConclude;
   if (!isForgotten || !isOfAnotherRun || ++m_restarts > kMostRestarts) return status;

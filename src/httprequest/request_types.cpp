@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <iterator>
 
+#include "httprequest/transfer_library.h"
+
 namespace NV_webservice::httprequest {
 namespace {
 
@@ -23,13 +25,19 @@ constexpr T kTypes[] = {
     {.type = 36, .noCertWarning = true},
     {.type = 81, .handOver = T::kAlways},
     {.type = 82, .handOver = T::kWhenKept},
-    {.type = 96, .neverOwnServer = true, .handOver = T::kWhenKept, .handOverFlags = 32},
+    {.type = 96,
+     .neverOwnServer = true,
+     .handOver = T::kWhenKept,
+     .handOverFlags = commuter::kSingleStream},
     {.type = 104, .noCertWarning = true},
     {.type = 140, .freshConnection = true},
     {.type = 202, .noCertWarning = true},
     {.type = 252, .noCertWarning = true},
     {.type = 253, .endsAfterCertificate = true},
-    {.type = 315, .neverOwnServer = true, .handOver = T::kWhenKept, .handOverFlags = 32},
+    {.type = 315,
+     .neverOwnServer = true,
+     .handOver = T::kWhenKept,
+     .handOverFlags = commuter::kSingleStream},
     {.type = kDownloadToBuffer, .handOver = T::kEvenUnwatched},
     {.type = 324, .handOver = T::kAlways},
     {.type = 325, .handOver = T::kWhenKept},
@@ -39,7 +47,7 @@ constexpr T kTypes[] = {
     {.type = 622, .noSizeLimit = true},
     {.type = kTypedRequest,
      .handOver = T::kWhenTypedId,
-     .handOverFlags = 32,
+     .handOverFlags = commuter::kSingleStream,
      .handOverTypedId = 12012},
     {.type = kEmitterRequest, .handOver = T::kWhenKept},
 };

@@ -24,14 +24,6 @@ constexpr int32_t kDownloadByUrl = 96;
 constexpr int32_t kProxyNotice = 1, kAnswered = 1, kCancelled = 2;
 constexpr int32_t kSpeedLimit = 2, kOn = -1, kOff = 0;
 
-/// libcurl's code for one of the transfer library, whose own codes are negative.
-int32_t CurlCodeOf(int32_t code) {
-  if (code >= 0 && code <= 100) return code;
-  if (code == -12) return CURLE_WRITE_ERROR;
-  if (code == -11 || code == -10) return CURLE_READ_ERROR;
-  return CURLE_FAILED_INIT;
-}
-
 bool IsChosen(const RequestTypeTraits& traits, const CHttpRequest& request) {
   switch (traits.handOver) {
     case RequestTypeTraits::kAlways:
@@ -291,8 +283,7 @@ void CNVHttpRequestRunner::on_session_cancelled(Session*, int32_t reason, CHttpR
 
 int32_t CNVHttpRequestRunner::decide_on_failure(Session*, int32_t code, CHttpRequest* request) {
   if (!request) return kGiveUp;
-  const bool isStatus = code > 100;  // the server has answered, and libcurl is content
-  request->SetCurlResult(isStatus ? int32_t(CURLE_OK) : CurlCodeOf(code));
+  request->SetCurlResult(commuter::CurlCodeOf(code));
   CNVCUrlRequest& transfer = request->Transfer();
   switch (transfer.AfterAttempt()) {
     case CNVCUrlRequest::kDeliver:
@@ -310,7 +301,7 @@ int32_t CNVHttpRequestRunner::decide_on_failure(Session*, int32_t code, CHttpReq
 
 void CNVHttpRequestRunner::on_session_ended(Session* session, int32_t code, CHttpRequest* request) {
   if (!session || !request || session->m_resultState == Session::kResultRecorded) return;
-  request->SetCurlResult(CurlCodeOf(code));
+  request->SetCurlResult(commuter::CurlCodeOf(code));
   if (code == 0 && session->m_wholeSize >= 0) {
     request->Transfer().SetWholeSize(session->m_wholeSize);
   }
@@ -324,7 +315,7 @@ void CNVHttpRequestRunner::on_cancel_finished(Session* session, int32_t reason,
 void CNVHttpRequestRunner::on_session_finished(Session*, int32_t code, CHttpRequest* request) {
   if (!request) return;
   CNVCUrlRequest& transfer = request->Transfer();
-  if (code == kLeftToEngine) {
+  if (code == commuter::kLeftToEngine) {
     transfer.TakeBack();
     if (StartWorker()) return m_worker->AddRequest(request);
     transfer.Fail(CURLE_FAILED_INIT);

@@ -32,6 +32,39 @@ namespace commuter {
 
 using NV_webservice::httprequest::CHttpRequest;
 
+/// How transfers end. 0: done; to 100: with that code of libcurl; above: with that status of the
+/// server. The library's own results are negative.
+enum TransferResult : int32_t {
+  kNoThread = -2,
+  kBadDescription = -3,
+  kNotTaken = -6,  // by libcurl
+  kSameId = -8,
+  kBadReply = -9,
+  kSourceUnreadable = -10,
+  kSourceBroken = -11,
+  kNotWritten = -12,
+  kCancelled = -13,
+  kExpired = -14,
+  kNoRanges = -15,
+  kStopped = -18,
+  kLeftToEngine = -100,  // the library can't perform it: the engine does it after all
+};
+
+/// Whether another run may go on with it.
+constexpr bool IsKept(int32_t result) {
+  return result > 0 || result == kExpired || result == kStopped;
+}
+
+/// What hosts learn. Libcurl is content with any server that answers.
+int32_t CurlCodeOf(int32_t result);
+
+enum TransferFlag : int32_t {
+  kSingleStream = 0x20,
+  kOwnProxy = 0x40,  // the request chooses the way, not the library
+  kNoSpeedLimit = 0x80,
+  kExplicitRange = 0x400,
+};
+
 /// What the engine sees of a transfer; the library's sessions derive from it.
 struct commuter_session_base {
   static constexpr int32_t kResultRecorded = 9;
@@ -46,7 +79,7 @@ struct commuter_session_params {
   Welm::CStringT url;
   Welm::CStringT guid;
   Welm::CStringT localPath;
-  int32_t flags = 0;
+  int32_t flags = 0;        // TransferFlag
   int32_t speedLimit = -1;  // bytes per second; negative: the common switch decides
   int64_t rangeOffset = 0;
   int64_t rangeLength = 0;
@@ -74,8 +107,6 @@ class commuter_sink_t {
     kWaitForProxyLogin = 2,
     kAskAgain = 3,  // after a moment: it isn't known yet which way the request goes
   };
-  /// The code of a transfer that the library can't perform: the engine does it after all.
-  static constexpr int32_t kLeftToEngine = -100;
 
   virtual ~commuter_sink_t() = default;
   /// Before each attempt. The request's handle then says again what the request says, and the

@@ -8,13 +8,8 @@
 namespace NV_webservice::httprequest {
 namespace {
 
-using Params = commuter::commuter_session_params;
-
-/// Flags of the library's sessions.
-constexpr int32_t kOwnProxy = 0x40;  // the request chooses the way, not the library
-constexpr int32_t kNoSpeedLimit = 0x80;
-constexpr int32_t kExplicitRange = 0x400;
-constexpr int32_t kSingleStream = 0x20;
+using namespace commuter;
+using Params = commuter_session_params;
 
 }  // namespace
 
@@ -111,3 +106,11 @@ bool CHttpRequest::CreateTransferSession(commuter::ITransferLibrary& library,
 }
 
 }  // namespace NV_webservice::httprequest
+
+int32_t commuter::CurlCodeOf(int32_t result) {
+  if (result > 100) return CURLE_OK;
+  if (result >= 0) return result;
+  if (result == kNotWritten) return CURLE_WRITE_ERROR;
+  const bool isOfSource = result == kSourceUnreadable || result == kSourceBroken;
+  return isOfSource ? CURLE_READ_ERROR : CURLE_FAILED_INIT;
+}

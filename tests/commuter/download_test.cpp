@@ -20,6 +20,15 @@ struct DownloadTest : TransferTest {
     return ranges;
   }
 
+  /// The server falls silent after it.
+  ScriptedReply Beginning(const ReceivedRequest& request) const {
+    ScriptedReply reply = FileReply(request, file);
+    reply.body.resize(200'000);
+    reply.headers.push_back("Content-Length: 4194304");
+    reply.then = [](Stream& stream) { stream.Pause(-1); };
+    return reply;
+  }
+
   const std::string target = folder / "file.bin", state = folder / ".file.bin.qmfragcfg";
   const std::string file = Pattern(10'000'000);
 };
@@ -152,13 +161,7 @@ TEST_F(DownloadTest, AnotherRunGoesOnOnlyWithWhatIsSurelyTheSame) {
 
 TEST_F(DownloadTest, TheReasonOfACancelDecidesWhatStays) {
   for (const auto& [reason, stays] : {std::pair{2, true}, {3, true}, {4, true}, {6, false}}) {
-    web.On("/x", [&](const ReceivedRequest& request) {
-      ScriptedReply reply = FileReply(request, file);
-      reply.body.resize(200'000);
-      reply.headers.push_back("Content-Length: 4194304");
-      reply.then = [](Stream& stream) { stream.Pause(-1); };
-      return reply;
-    });
+    web.On("/x", [&](const ReceivedRequest& request) { return Beginning(request); });
     TransferRun run;
     const auto request = Download(web.Url("/x"), target);
     ASSERT_TRUE(run.engine.runner->AddRequest(request.get(), 1));
@@ -173,14 +176,19 @@ TEST_F(DownloadTest, TheReasonOfACancelDecidesWhatStays) {
 
 TEST_F(DownloadTest, ASilentServerIsGivenUpAndTheRestComesLater) {
   TestClock clock;
-  web.On("/x", {.silent = true});
+  web.On("/x", [&](const ReceivedRequest& request) { return Beginning(request); });
   TransferRun run;
-  const auto request = Download(web.Url("/x"), target);
-  ASSERT_TRUE(run.engine.runner->AddRequest(request.get(), 1));
-  ASSERT_TRUE(run.engine.TickUntil([&] { return !web.Requests().empty(); }));
+  const auto first = Download(web.Url("/x"), target), second = Download(web.Url("/x"), target);
+  ASSERT_TRUE(run.engine.runner->AddRequest(first.get(), 1));
+  ASSERT_TRUE(run.engine.TickUntil([&] { return std::filesystem::exists(state); }));
   clock.Advance(Welm::TimeDelta::FromSeconds(27));
   ASSERT_TRUE(run.engine.TickUntil([&] { return !run.engine.finished.empty(); }));
-  EXPECT_FALSE(request->IsDownloadComplete());
+  EXPECT_FALSE(first->IsDownloadComplete());
+
+  web.On("/x", [&](const ReceivedRequest& request) { return FileReply(request, file); });
+  ASSERT_TRUE(run.engine.Run(*second));
+  EXPECT_TRUE(BytesOf(target) == file);
+  EXPECT_EQ(std::ranges::count(Ranges(), "bytes=0-4194303"), 1);
 }
 
 TEST_F(DownloadTest, TwoDownloadsToOnePlaceDoNotMeet) {

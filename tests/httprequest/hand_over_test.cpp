@@ -176,7 +176,7 @@ TEST_F(HandOverTest, AWholeDownloadGetsItsNameFromTheEngine) {
 
 TEST_F(HandOverTest, TheEngineTakesOverWhatTheLibraryCannotDo) {
   web.On("/x", {.body = "hello"});
-  library.ends = commuter::commuter_sink_t::kLeftToEngine;
+  library.ends = commuter::kLeftToEngine;
   CHttpRequest request(96, web.Url("/x"), folder / "target", 1);
   request.EnableGzip({.keepPartialFile = 1});
   ASSERT_TRUE(engine.Run(request));
