@@ -11,12 +11,29 @@ using namespace com::norvane::webapp::proto;
 using Sink = INVWebServiceSink;
 using Text = Welm::CStringT;
 
+namespace {
+
+constexpr Conduct kFiles{.unreadable = Notice::Before, .isSentAgain = true};
+
+template <class Message, auto operation>
+void TellFile(const ClassicReplyOf<Message>& r) {
+  r.hub.sinks.Notify(operation, r.id, r.code, Text(r.message.fileid()));
+}
+
+/// With these the server finds the user, who may have no account there.
+Draft& AddGuestKeys(Draft& draft, const Text& qmk, const Text& utk) {
+  if (!qmk.empty()) draft.Cookie("qmk", qmk);
+  if (!utk.empty()) draft.Cookie("utk", utk);
+  return draft;
+}
+
+}  // namespace
+
 Draft ChatFiles::ToMessaging(int32_t type, std::string_view path, const Text& server) const {
-  const auto* const host = m_hub.context.m_pAppInstance;
+  auto* const host = m_hub.context.m_pAppInstance;
   const bool isChosen = !server.empty() || !host;
-  return Post(m_hub.context,
-              WithHttps(isChosen ? server : m_hub.context.m_pAppInstance->GetAsyncIMServerURL()),
-              path, type);
+  return Post(m_hub.context, WithHttps(isChosen ? server : host->GetAsyncIMServerURL()), path,
+              type);
 }
 
 Draft ChatFiles::ToFiles(int32_t type, std::string_view path) const {
@@ -40,24 +57,23 @@ bool ChatFiles::ListFileByID(const CListFileByIDRequest& request, Text& requestI
   return Submit(m_hub, draft.Proto(Message<getFileRequestProto>(request)).Finish(), requestId);
 }
 
+constexpr ClassicRowOf<ListFileResponseProto> kLists[] = {
+    {88, "NVWS::RDFListFileInfo", kFiles, Tell<CListFileInfoResponse, &Sink::OnListFileInfoDone>},
+    {93, "NVWS::RDFListFileByID", kFiles, Tell<CListFileInfoResponse, &Sink::OnListFileInfoDone>},
+};
+
 bool ChatFiles::ListFileAttach(const CListFileAttachRequest& request, Text& requestId) {
   Draft draft = ToFiles(412, "userfiles/attachs");
   return Submit(m_hub, draft.Proto(Message<ListFileAttachRequestProto>(request)).Finish(),
                 requestId);
 }
 
+constexpr ClassicRowOf<ListFileAttachResponseProto> kAttachments[] = {
+    {412, "NVWS::RDFListFileAttach", kFiles,
+     Tell<CListFileAttachInfoResponse, &Sink::OnListFileAttachDone>},
+};
+
 // Who may see a file
-
-namespace {
-
-/// With these the server finds the user, who may have no account there.
-Draft& AddGuestKeys(Draft& draft, const Text& qmk, const Text& utk) {
-  if (!qmk.empty()) draft.Cookie("qmk", qmk);
-  if (!utk.empty()) draft.Cookie("utk", utk);
-  return draft;
-}
-
-}  // namespace
 
 bool ChatFiles::ShareFile(const CShareFileRequest& request, Text& requestId) {
   if (request.shareMode == 0) {
@@ -71,6 +87,14 @@ bool ChatFiles::ShareFile(const CShareFileRequest& request, Text& requestId) {
   return Submit(m_hub, draft.Finish(), requestId);
 }
 
+constexpr ClassicRowOf<ShareFileResponseProto> kShares[] = {
+    {89, "NVWS::RDFShareFile", kFiles, TellFile<ShareFileResponseProto, &Sink::OnShareFileDone>},
+};
+constexpr ClassicRowOf<UnshareFileResponseProto> kUnshares[] = {
+    {94, "NVWS::RDFUnshareFile", kFiles,
+     TellFile<UnshareFileResponseProto, &Sink::OnUnshareFileDone>},
+};
+
 bool ChatFiles::ShareFiles(const CShareFilesRequest& request, Text& requestId) {
   if (request.shareMode == 0) {
     Draft draft = ToMessaging(417, "nws/asyncim/1.0/proto/file/multishare", request.serverUrl);
@@ -82,6 +106,22 @@ bool ChatFiles::ShareFiles(const CShareFilesRequest& request, Text& requestId) {
   AddGuestKeys(draft, request.qmkCookie, request.utkCookie).Proto(message);
   return Submit(m_hub, draft.Finish(), requestId);
 }
+
+constexpr ClassicRowOf<MultiShareResponseProto> kMultiShares[] = {
+    {417,
+     "NVWS::RDFMultiShareFile",
+     {.unreadable = Notice::Before, .isSentAgain = true, .isUnnoticed = true},
+     Tell<CMultiShareResponse, &Sink::OnShareFilesDone>},
+};
+
+static void TellUnshared(const ClassicReplyOf<MultiUnshareResponseProto>& r) {
+  const std::vector<Text> ids(r.message.successfileids().begin(), r.message.successfileids().end());
+  r.hub.sinks.Notify(&Sink::OnUnshareFilesDone, r.id, r.code, ids);
+}
+
+constexpr ClassicRowOf<MultiUnshareResponseProto> kMultiUnshares[] = {
+    {418, "NVWS::RDFMultiUnshareFile", kFiles, TellUnshared},
+};
 
 bool ChatFiles::RefreshFiles(const CRefreshFilesRequest& request, Text& requestId) {
   Json::Value ids;
@@ -100,12 +140,21 @@ bool ChatFiles::DuplicateFile(const CDuplicateFileRequest& request, Text& reques
                 requestId);
 }
 
-namespace {
+constexpr ClassicRowOf<CreateFileByIdResponseProto> kCopies[] = {
+    {95, "NVWS::RDFDuplicateFile", kFiles,
+     Tell<CDuplicateFileResponse, &Sink::OnDuplicateFileDone>},
+};
 
 constexpr int32_t kRename = 90;
 
+bool ChatFiles::RenameFile(const RenameFileParams_s& params, Text& requestId) {
+  Draft draft = ToFiles(kRename, "file");
+  draft.Segment(params.fileId).Path("rename").Segment(Escaped(params.newName)).ReplyHeaders();
+  return Submit(m_hub, draft.Finish(), requestId);
+}
+
 /// What the file is called now stands in the headers.
-void ReadNewName(HubCore& hub, Completions::CHttpRequest& request, bool failed) {
+static void ReadNewName(HubCore& hub, Completions::CHttpRequest& request, bool failed) {
   constexpr int32_t kTransferFailed = 5003, kSessionRefused = 490;
   const CWelmPerfTelemetryStacks scope("webservice", "NVWS::RDFRenameFile");
   hub.OnHttpRequestFinished(request, failed);
@@ -123,61 +172,6 @@ void ReadNewName(HubCore& hub, Completions::CHttpRequest& request, bool failed) 
   hub.sinks.Notify(&Sink::OnRenameFileDone, request.GetRequestID(), code, Text(name), id);
 }
 
-}  // namespace
-
-bool ChatFiles::RenameFile(const RenameFileParams_s& params, Text& requestId) {
-  Draft draft = ToFiles(kRename, "file");
-  draft.Segment(params.fileId).Path("rename").Segment(Escaped(params.newName)).ReplyHeaders();
-  return Submit(m_hub, draft.Finish(), requestId);
-}
-
-// Replies
-
-namespace {
-
-constexpr Conduct kFiles{.unreadable = Notice::Before, .isSentAgain = true};
-constexpr Conduct kUnnoticedFiles{
-    .unreadable = Notice::Before, .isSentAgain = true, .isUnnoticed = true};
-
-template <class Message, auto operation>
-void TellFile(const ClassicReplyOf<Message>& r) {
-  r.hub.sinks.Notify(operation, r.id, r.code, Text(r.message.fileid()));
-}
-
-void TellUnshared(const ClassicReplyOf<MultiUnshareResponseProto>& r) {
-  const std::vector<Text> ids(r.message.successfileids().begin(), r.message.successfileids().end());
-  r.hub.sinks.Notify(&Sink::OnUnshareFilesDone, r.id, r.code, ids);
-}
-
-constexpr ClassicRowOf<ListFileResponseProto> kLists[] = {
-    {88, "NVWS::RDFListFileInfo", kFiles, Tell<CListFileInfoResponse, &Sink::OnListFileInfoDone>},
-    {93, "NVWS::RDFListFileByID", kFiles, Tell<CListFileInfoResponse, &Sink::OnListFileInfoDone>},
-};
-constexpr ClassicRowOf<ShareFileResponseProto> kShares[] = {
-    {89, "NVWS::RDFShareFile", kFiles, TellFile<ShareFileResponseProto, &Sink::OnShareFileDone>},
-};
-constexpr ClassicRowOf<UnshareFileResponseProto> kUnshares[] = {
-    {94, "NVWS::RDFUnshareFile", kFiles,
-     TellFile<UnshareFileResponseProto, &Sink::OnUnshareFileDone>},
-};
-constexpr ClassicRowOf<MultiShareResponseProto> kMultiShares[] = {
-    {417, "NVWS::RDFMultiShareFile", kUnnoticedFiles,
-     Tell<CMultiShareResponse, &Sink::OnShareFilesDone>},
-};
-constexpr ClassicRowOf<MultiUnshareResponseProto> kMultiUnshares[] = {
-    {418, "NVWS::RDFMultiUnshareFile", kFiles, TellUnshared},
-};
-constexpr ClassicRowOf<CreateFileByIdResponseProto> kCopies[] = {
-    {95, "NVWS::RDFDuplicateFile", kFiles,
-     Tell<CDuplicateFileResponse, &Sink::OnDuplicateFileDone>},
-};
-constexpr ClassicRowOf<ListFileAttachResponseProto> kAttachments[] = {
-    {412, "NVWS::RDFListFileAttach", kFiles,
-     Tell<CListFileAttachInfoResponse, &Sink::OnListFileAttachDone>},
-};
-
-}  // namespace
-
 ChatFiles::ChatFiles(HubCore& hub) : m_hub(hub) {
   AddCalls(hub, kLists);
   AddCalls(hub, kShares);
@@ -186,8 +180,6 @@ ChatFiles::ChatFiles(HubCore& hub) : m_hub(hub) {
   AddCalls(hub, kMultiUnshares);
   AddCalls(hub, kCopies);
   AddCalls(hub, kAttachments);
-  hub.completions.Add(kRename, [&hub](Completions::CHttpRequest& request, bool failed) {
-    ReadNewName(hub, request, failed);
-  });
+  hub.completions.Add(kRename, std::bind_front(ReadNewName, std::ref(hub)));
   AddSearches();
 }
