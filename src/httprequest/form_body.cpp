@@ -29,11 +29,12 @@ bool FormBody::IsEmpty() const {
 bool FormBody::Open() {
   m_files.clear();
   m_headerLines.clear();
+  m_params.clear();
   for (const Welm::CStringT& path : m_info.uploadFiles) {
     if (!OpenFile("file", path, "application/octet-stream")) return false;
   }
   for (const HttpFormPart& part : m_info.formParts) {
-    if (!OpenPart(part) || !AddHash(m_files.back())) return false;
+    if (!OpenPart(part) || !AddHash(m_files.back(), part.digestParam)) return false;
   }
   m_encrypted = m_files.size();
   for (const HttpFormItem& item : m_info.formItems) {
@@ -79,8 +80,9 @@ void FormBody::AddPart(FilePart part) {
 }
 
 /// Servers check what they received against these headers. Very large files go without.
-bool FormBody::AddHash(const FilePart& part) {
-  if (part.size > kLargestHashed) return true;
+bool FormBody::AddHash(const FilePart& part, const Welm::CStringT& digestParam) {
+  const bool hasHeaders = part.size <= kLargestHashed;
+  if (!hasHeaders && digestParam.empty()) return true;
   crypto::Sha256Stream hash;
   std::string block(kHashStep, 0), digest;
   for (int64_t left = part.size; left > 0;) {
@@ -90,8 +92,14 @@ bool FormBody::AddHash(const FilePart& part) {
     left -= wanted;
   }
   hash.Finish(digest);
+  const Welm::CStringT text = crypto::ToHex(digest);
+  if (!digestParam.empty()) {
+    m_params.insert(m_info.params.begin(), m_info.params.end());
+    m_params[digestParam] = text;
+  }
+  if (!hasHeaders) return true;
   m_headerLines.push_back("Quro-File-Size: " + std::to_string(part.size));
-  m_headerLines.push_back("Quro-File-SHA256: " + crypto::ToHex(digest));
+  m_headerLines.push_back("Quro-File-SHA256: " + text);
   return true;
 }
 
@@ -104,7 +112,7 @@ curl_mime* FormBody::Build(CURL* handle) {
 }
 
 void FormBody::BuildParams(curl_mime* form) const {
-  for (const auto& [name, value] : m_info.params) {
+  for (const auto& [name, value] : m_params.empty() ? m_info.params : m_params) {
     curl_mimepart* part = curl_mime_addpart(form);
     curl_mime_name(part, name.c_str());
     curl_mime_data(part, value.data(), value.size());

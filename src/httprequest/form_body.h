@@ -47,7 +47,7 @@ class FormBody {
   bool OpenPart(const HttpFormPart& part);
   bool OpenEncrypted(const HttpFormItem& item);
   void AddPart(FilePart part);
-  bool AddHash(const FilePart& part);
+  bool AddHash(const FilePart& part, const Welm::CStringT& digestParam);
 
   void BuildParams(curl_mime* form) const;
   static void BuildFile(curl_mime* form, FilePart& part);
@@ -59,6 +59,7 @@ class FormBody {
   std::vector<FilePart> m_files;  // in the order of the form; the encrypted ones follow the params
   size_t m_encrypted = 0;         // the index of the first encrypted one
   std::vector<std::string> m_headerLines;
+  std::map<Welm::CStringT, Welm::CStringT> m_params;  // with hashes of files, if any are told so
 };
 
 }  // namespace NV_webservice::httprequest

@@ -217,9 +217,10 @@ bool CHttpRequest::AddUploadFile(const Welm::CStringT& path) {
 }
 
 bool CHttpRequest::AddFormFile(const Welm::CStringT& name, const Welm::CStringT& path,
-                               const Welm::CStringT& contentType) {
+                               const Welm::CStringT& contentType,
+                               const Welm::CStringT& digestParam) {
   if (name.empty() || path.empty() || contentType.empty() || !IsOneLine(contentType)) return false;
-  m_info.formParts.push_back({name, path, contentType, nullptr});
+  m_info.formParts.push_back({name, path, contentType, nullptr, digestParam});
   return true;
 }
 

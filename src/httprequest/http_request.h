@@ -154,7 +154,8 @@ class CHttpRequest {
 
   virtual bool AddUploadFile(const Welm::CStringT& path);
   virtual bool AddFormFile(const Welm::CStringT& name, const Welm::CStringT& path,
-                           const Welm::CStringT& contentType);
+                           const Welm::CStringT& contentType,
+                           const Welm::CStringT& digestParam = {});
   virtual bool AddFormBuffer(const Welm::CStringT& name, const Welm::CStringT& fileName,
                              const Welm::CStringT& contentType, const void* data, int64_t length);
   virtual bool AddFormItem(const HttpFormItem& item);

@@ -3,6 +3,9 @@
 
 #include "requests/draft.h"
 
-/// A POST that brings logs of that kind. Servers know "memlog", "pbxclientlog", "crashdump" and
-/// "performancelog"; they aren't told of any other.
-Draft ToLogFiles(CNVWebServiceContext& context, std::string_view kind, int32_t type);
+constexpr char kLogFilesPath[] = "admin/uplog";
+
+/// A POST to that server that brings logs of that kind. Servers know "memlog", "pbxclientlog",
+/// "crashdump" and "performancelog"; they aren't told of any other.
+Draft ToLogFiles(CNVWebServiceContext& context, const Welm::CStringT& server, std::string_view kind,
+                 int32_t type);

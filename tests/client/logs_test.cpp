@@ -2,6 +2,7 @@
 #include <openssl/crypto.h>
 #include <openssl/ec.h>
 #include <openssl/evp.h>
+#include <response.pb.h>
 
 #include <filesystem>
 
@@ -40,6 +41,12 @@ struct LogHost : RecordingHost {
   std::function<void(const Text& id)> arrived;
 };
 
+std::string MessageWith(int32_t result) {
+  com::norvane::webapp::proto::Response message;
+  message.set_result(result);
+  return message.SerializeAsString();
+}
+
 std::string PublicLogKey() {
   EVP_PKEY* const key = EVP_EC_gen("P-521");
   unsigned char* point = nullptr;
@@ -50,9 +57,15 @@ std::string PublicLogKey() {
   return text;
 }
 
+/// What the worker has done comes back with the tick, as in the hub.
+struct WorkerResults : HubService {
+  void OnIdle(Welm::Time) override { Welm::QuroWorkerFactory::GetDefaultMessageLoop().Drain(); }
+};
+
 class Logs : public ServedHub<LogHost> {
  protected:
   Logs() {
+    core.services.push_back(&results);
     Welm::HostData data = Welm::Host();
     data.logFolder = folder;
     Welm::StartHost(data);
@@ -92,6 +105,7 @@ class Logs : public ServedHub<LogHost> {
   }
 
   const std::string folder = m_folder / "logs", base = m_folder / "package";
+  WorkerResults results;
   ClientLogQueue queue{core};
   ClientLogs logs{core};
 };
@@ -217,6 +231,48 @@ TEST_F(Logs, FiveArriveOneAfterTheOther) {
   for (int i = 0; i < 7; ++i) EXPECT_EQ(fs::exists(files[i]), i < 5) << i;
 }
 
+TEST_F(Logs, NoneGoesTwiceOrIsDeletedOnItsWay) {
+  web.InTurn("/admin/uplog", {{.silent = true}, {.body = "taken"}});
+  std::vector<std::string> files;
+  for (int i = 0; i < 6; ++i)
+    files.push_back(Put("quro_memlog_" + std::to_string(i) + "_JMF_", "x"));
+  ASSERT_TRUE(logs.SendClientLogs("memlog", {files[5]}, id, ""));
+  for (const size_t sent : {5, 0}) {
+    std::vector<Welm::CStringT> ids;
+    logs.UploadPendingMemLogs(ids, 0);
+    EXPECT_EQ(ids.size(), sent);
+  }
+  for (const std::string& file : files) EXPECT_TRUE(fs::exists(file));
+  ASSERT_TRUE(TickUntil([&] { return !web.Requests().empty(); }));
+  core.hostClient->CancelRequest(id, 0);
+  Hear(5);
+  EXPECT_EQ(web.Requests().size(), 6u);
+}
+
+TEST_F(Logs, PackagesAreMadeWhileTheHostGoesOn) {
+  SetPolicy(22, "1");
+  const std::string phone = Put("phone.log", "of the phone");
+  core.worker->Start();
+  std::atomic<bool> mayPack = false;
+  core.worker->Post([&] {
+    while (!mayPack) std::this_thread::yield();
+  });
+  ASSERT_TRUE(logs.DumpMemLogAndUpload({}, id));
+  ASSERT_TRUE(logs.PackagePbxClientLog(phone, id, ""));
+  EXPECT_THAT(Names(), ElementsAre("phone.log"));
+  mayPack = true;
+  EXPECT_THAT(Hear(2), ElementsAre("OnSendClientLogsDone(0)", "OnSendClientLogsDone(0)"));
+  EXPECT_FALSE(fs::exists(phone));
+  EXPECT_EQ(Names().size(), 2u);
+
+  Welm::Log(Welm::LogLevel::Info, "the last line");
+  FullDisk disk(m_folder.Path(), 0);
+  ASSERT_TRUE(logs.DumpMemLogAndUpload({}, id));
+  EXPECT_THAT(Hear(2).back(), "OnSendClientLogsDone(5003)");
+  EXPECT_THAT(Welm::DumpLog(), HasSubstr("the last line"));
+  core.worker->Stop();
+}
+
 TEST_F(Logs, OfAFormerUserDoNotSayWhoseTheyAre) {
   core.session.SetMemo(kWebSessionMemo, "ann");
   for (int i = 0; i < 2; ++i) ASSERT_TRUE(logs.SendClientLogs("memlog", {}, id, ""));
@@ -266,6 +322,13 @@ TEST_F(Logs, CrashReportsFeedbackAndReports) {
   ASSERT_TRUE(logs.SendFeedback("good", id, 0, {{"k", "v"}}));
   EXPECT_THAT(Hear(2), ElementsAre("OnRequestIssue(4, 500)", "OnSendFeedbackDone(100000500)"));
   EXPECT_EQ(web.Requests("/feedback")[0].Field("k"), "v");
+
+  for (const auto& [reply, hasArrived] : {std::pair(ScriptedReply{.status = 500}, false),
+                                          {{.body = MessageWith(7)}, false},
+                                          {{.body = MessageWith(0)}, true}}) {
+    web.On("/feedback", reply);
+    EXPECT_EQ(logs.SendFeedback("good", id, 1, {}), hasArrived);
+  }
 
   EXPECT_FALSE(logs.SendReportInChannel({}, id));
   ASSERT_TRUE(logs.SendReportInChannel(

@@ -14,7 +14,8 @@ struct ClientLogs final : BusinessCall<qSendClientLogRequestEntity> {
 
   RequestPtr ConstructRequest(bool& commonHeaders) override {
     commonHeaders = true;
-    Draft draft = ToLogFiles(m_context, m_record.m_logKind, kEmitterRequest);
+    Draft draft =
+        ToLogFiles(m_context, m_context.GetLogFilesUrl(), m_record.m_logKind, kEmitterRequest);
     if (m_record.m_logKind == "crashdump") AddMail(draft);
     for (const Text& path : m_record.m_filePaths) draft.UploadFile(path);
     return draft.NeverGiveUp().NoCommonHeaders().Finish();

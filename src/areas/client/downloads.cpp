@@ -43,11 +43,6 @@ void AddKeys(CNVWebServiceContext& context, Draft& draft, const DownloadOptions_
   if (!options.qmk.IsEmpty()) draft.Cookie("qmk", options.qmk.View());
 }
 
-int32_t CodeOfDownload(const CHttpRequest& request, bool failed) {
-  if (failed) return kTransferFailed;
-  return request.GetHttpStatus() == 200 ? 0 : int32_t(request.GetErrorCode());
-}
-
 void Tell(HubCore& hub, const CHttpRequest& request, int32_t code) {
   hub.sinks.Notify(&Sink::OnDownloadFileDone, request.GetRequestID(), request.GetDownloadFilePath(),
                    code);
@@ -67,7 +62,7 @@ bool ClientServices::DownloadingFile(const Text& url, const Text& path, Text& re
 static void ReadDownload(HubCore& hub, CHttpRequest& request, bool failed) {
   const CWelmPerfTelemetryStacks scope("webservice", "NVWS::RDFDownloadingFile");
   hub.OnHttpRequestFinished(request, failed);
-  DownloadFileResult result{.resultCode = CodeOfDownload(request, failed),
+  DownloadFileResult result{.resultCode = CodeOfTransfer(request, failed),
                             .localPath = request.GetDownloadFilePath(),
                             .transferText = request.GetDownloadSha256()};
   request.GetResponseHeader("Quro-File-SHA256", result.fileSha256);
@@ -106,7 +101,7 @@ static void ReadDownloadByUrl(HubCore& hub, CHttpRequest& request, bool failed) 
   std::vector<Text> lines;
   if (request.GetResponseOptions().reserved) lines = request.GetResponseHeaderLines();
   hub.sinks.Notify(&Sink::OnDownloadByUrlDone, request.GetRequestID(),
-                   request.GetDownloadFilePath(), CodeOfDownload(request, failed), lines);
+                   request.GetDownloadFilePath(), CodeOfTransfer(request, failed), lines);
 }
 
 bool ClientServices::AdvDownloadingFile(const Text& url, const Text& path,
@@ -120,7 +115,7 @@ bool ClientServices::AdvDownloadingFile(const Text& url, const Text& path,
 static void ReadWatchedDownload(HubCore& hub, CHttpRequest& request, bool failed) {
   const CWelmPerfTelemetryStacks scope("webservice", "NVWS::RDFAdvDownloadingFile");
   hub.OnHttpRequestFinished(request, failed);
-  Tell(hub, request, CodeOfDownload(request, failed));
+  Tell(hub, request, CodeOfTransfer(request, failed));
 }
 
 void ClientServices::AddDownloads() {

@@ -10,6 +10,7 @@
 #include "platform/host.h"
 #include "platform/log.h"
 #include "platform/settings.h"
+#include "qNet/url_request_client.h"
 #include "requests/draft.h"
 
 using Text = Welm::CStringT;
@@ -17,6 +18,7 @@ using Text = Welm::CStringT;
 namespace {
 
 constexpr char kMemoryLogPrefix[] = "quro_memlog_";
+constexpr char kSealed[] = ".zenc";
 
 bool MayUploadMemoryLogs() {
   constexpr int kPolicy = 22;
@@ -45,19 +47,24 @@ Text InLogFolder(const Text& name) {
   return folder.empty() ? folder : folder + "/" + SegmentOf(AsGiven(name));
 }
 
-bool PackFile(const Text& path, GzipFile& package) {
+bool PackFile(const Text& path, const Text& package) {
+  GzipFile file(package);
   Welm::File source(path, O_RDONLY | O_CREAT);
   char piece[64 * 1024];
   ssize_t length = source ? 0 : -1;
   while (source && (length = source.Read(piece, sizeof piece)) > 0) {
-    if (!package.Write({piece, size_t(length)})) return false;
+    if (!file.Write({piece, size_t(length)})) return false;
   }
-  return length == 0 && package.Finish();
+  return length == 0 && file.Finish();
 }
 
 bool PackText(std::string_view text, const Text& path) {
   GzipFile package(path);
   return package.Write(text) && package.Finish();
+}
+
+int64_t SizeOf(const Text& path) {
+  return Welm::File(path, O_RDONLY).Size();
 }
 
 /// As which log the server takes the file; empty for one that isn't sent.
@@ -82,7 +89,7 @@ std::vector<Text> FindMemoryLogs() {
 }  // namespace
 
 bool ClientLogs::Seal(Text& path) {
-  const Text sealed = path + ".zenc";
+  const Text sealed = path + kSealed;
   if (!m_hub.crypto.EncryptLogFile(path, sealed)) return false;
   Welm::Files().Remove(path);
   path = sealed;
@@ -97,6 +104,7 @@ void ClientLogs::UploadPendingMemLogs(std::vector<Text>& requestIds, int32_t mod
   const bool isAllowed = mode == 0 || MayUploadMemoryLogs();
   int sent = 0;
   for (const Text& path : FindMemoryLogs()) {
+    if (IsOnItsWay(path)) continue;
     if (sent == kMost || Welm::BAASecurity_IsEnabled()) {
       Remove(path);
       continue;
@@ -114,31 +122,63 @@ void ClientLogs::UploadPendingMemLogs(std::vector<Text>& requestIds, int32_t mod
   }
 }
 
+/// The host's window goes on meanwhile.
+bool ClientLogs::PackAndSend(const Text& logType, const Text& package, std::function<bool()> pack,
+                             Text& requestId) {
+  struct Job {
+    RequestPtr request;
+    Text path;
+  };
+  const auto job = std::make_shared<Job>(MakeUpload(logType, {package, package + kSealed}, {}));
+  if (!job->request || !m_hub.client || package.empty()) return false;
+  requestId = job->request->GetRequestID();
+  const auto work = [this, job, package, pack = std::move(pack)] {
+    if (!pack()) return;
+    job->path = package;
+    Seal(job->path);
+  };
+  const auto send = [this, job] {
+    if (job->path.empty()) return void(m_hub.completions.Call(*job->request, true));
+    job->request->AddUploadFile(job->path);
+    m_hub.client->AddPendingRequest(std::move(job->request), qNet::kForItsTurn);
+  };
+  auto& loop = Welm::QuroWorkerFactory::GetDefaultMessageLoop();
+  if (!m_hub.worker || !m_hub.worker->Post(work, send, &loop)) work(), send();
+  return true;
+}
+
 bool ClientLogs::DumpMemLogAndUpload(const MemLogUploadParams_s& params, Text& requestId) {
   static uint32_t s_counter = 0;
   constexpr int32_t kSignIn = 1;
   Text id = params.idText;
   if (id.empty() && params.idNumber) id = std::to_string(params.idNumber);
   const Text& name = params.preferredName.empty() ? params.name : params.preferredName;
-  Text path = InLogFolder(kMemoryLogPrefix + name + "_" + id + StampOf(s_counter) +
-                          (params.kind == kSignIn ? "Login" : "JMF") + "_macos_.log.zip");
-  if (!PackText(Welm::DumpLog(), path)) return false;
-  Welm::ResetLog();
-  Seal(path);
-  return MayUploadMemoryLogs() && SendClientLogs("memlog", {path}, requestId, {});
+  const Text package = InLogFolder(kMemoryLogPrefix + name + "_" + id + StampOf(s_counter) +
+                                   (params.kind == kSignIn ? "Login" : "JMF") + "_macos_.log.zip");
+  const auto pack = [package] {
+    const bool isPacked = PackText(Welm::DumpLog(), package);
+    if (isPacked) Welm::ResetLog();
+    return isPacked;
+  };
+  if (MayUploadMemoryLogs()) return PackAndSend("memlog", package, pack, requestId);
+  Text path = package;
+  if (pack()) Seal(path);
+  return false;
 }
 
 bool ClientLogs::PackagePbxClientLog(const Text& path, Text& requestId, const Text& tag) {
   static uint32_t s_counter = 0;
-  std::string log;
-  if (!Welm::ReadFile(path, log) || log.empty()) return false;
-  Text package =
+  const int64_t size = SizeOf(path);
+  if (size <= 0) return false;
+  const Text package =
       InLogFolder(Welm::CFileName(path).GetFileNamePart() + (tag.empty() ? "" : "_" + tag) +
                   StampOf(s_counter) + "RCF_macos_.log.zip");
-  if (!PackText(log, package)) return false;
-  Remove(path);
-  Seal(package);
-  return SendClientLogs("pbxclientlog", {package}, requestId, {});
+  const auto pack = [=] {
+    const bool isPacked = PackFile(path, package);
+    if (isPacked && SizeOf(path) == size) Remove(path);  // else the phone has gone on with it
+    return isPacked;
+  };
+  return PackAndSend("pbxclientlog", package, pack, requestId);
 }
 
 // What the host sends itself
@@ -163,10 +203,7 @@ bool ClientLogs::PackageModuleLogs(const std::vector<uint32_t>& modules, const T
 bool ClientLogs::ZipLogFile(const Text& path, int32_t encrypt, int32_t keepSource) {
   if (path.empty()) return false;
   Text package = path + ".zip";
-  {
-    GzipFile file(package);
-    if (!PackFile(path, file)) return false;
-  }
+  if (!PackFile(path, package)) return false;
   if (!keepSource) Remove(path);
   return !encrypt || Seal(package);
 }

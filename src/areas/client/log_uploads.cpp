@@ -2,6 +2,8 @@
 
 #include <response.pb.h>
 
+#include <algorithm>
+
 #include "areas/client/plain_replies.h"
 #include "client/command_logs.h"
 #include "core/constants.h"
@@ -10,7 +12,7 @@
 #include "platform/machine.h"
 #include "platform/stores.h"
 #include "requests/classic_call.h"
-#include "requests/draft.h"
+#include "requests/log_files.h"
 
 using Request = Completions::CHttpRequest;
 using Sink = INVWebServiceSink;
@@ -25,14 +27,6 @@ enum Type : int32_t {
   kLogRecord = 29,
   kChannelReport = 78,
 };
-
-constexpr char kUploadPath[] = "admin/uplog";
-
-/// Other types have no place of their own.
-bool IsKnownToServer(const Text& logType) {
-  return logType == "memlog" || logType == "pbxclientlog" || logType == "crashdump" ||
-         logType == "performancelog";
-}
 
 void AddCrashReport(Draft& draft, const Text& body) {
   draft.Request().SetParamsAsMultipart(1);
@@ -61,18 +55,31 @@ Text GetRegionalLogFilesURL(CNVWebServiceContext& context) {
 
 // Client logs
 
-bool ClientLogs::SendClientLogs(const Text& logType, const std::vector<Text>& paths,
-                                Text& requestId, const Text& body) {
+RequestPtr ClientLogs::MakeUpload(const Text& logType, const std::vector<Text>& carried,
+                                  const Text& body) {
   Text server = GetRegionalLogFilesURL(m_hub.context);
   if (WithHttps(server) == WithHttps(g_PartnerWebHost)) server = g_LogFilesHost;
-  Draft draft = Post(m_hub.context, server, kUploadPath, kClientLogs);
-  draft.VersionQuery();
-  if (IsKnownToServer(logType)) draft.Query("type", logType);
+  Draft draft = ToLogFiles(m_hub.context, server, logType, kClientLogs);
   if (logType == "crashdump") AddCrashReport(draft, body);
-  for (const Text& path : paths) draft.Request().AddUploadFile(path);
+  const auto paths = std::make_shared<const std::vector<Text>>(carried);
+  draft.Request().SetUserData(paths);
+  std::erase_if(m_carried, [](const auto& each) { return each.expired(); });
+  m_carried.push_back(paths);
+  return draft.Finish();
+}
 
-  RequestPtr request = draft.Finish();
+bool ClientLogs::IsOnItsWay(const Text& path) const {
+  return std::ranges::any_of(m_carried, [&](const auto& each) {
+    const auto paths = each.lock();
+    return paths && std::ranges::find(*paths, path) != paths->end();
+  });
+}
+
+bool ClientLogs::SendClientLogs(const Text& logType, const std::vector<Text>& paths,
+                                Text& requestId, const Text& body) {
+  RequestPtr request = MakeUpload(logType, paths, body);
   if (!request || !m_hub.client) return false;
+  for (const Text& path : paths) request->AddUploadFile(path);
   if (!IsSendingClientLogs(m_hub)) return Submit(m_hub, std::move(request), requestId);
   requestId = request->GetRequestID();
   m_hub.client->AddPendingRequest(std::move(request), qNet::kForItsTurn);
@@ -82,9 +89,8 @@ bool ClientLogs::SendClientLogs(const Text& logType, const std::vector<Text>& pa
 static void ReadClientLogs(HubCore& hub, Request& request, bool failed) {
   const CWelmPerfTelemetryStacks scope("webservice", "NVWS::RDFSendClientLogs");
   hub.OnHttpRequestFinished(request, failed);
-  int32_t code = kTransferFailed;
-  if (!failed) code = request.GetHttpStatus() == 200 ? 0 : int32_t(request.GetErrorCode());
-  hub.sinks.Notify(&Sink::OnSendClientLogsDone, request.GetRequestID(), code);
+  hub.sinks.Notify(&Sink::OnSendClientLogsDone, request.GetRequestID(),
+                   CodeOfTransfer(request, failed));
 }
 
 // Feedback and reports
@@ -99,7 +105,10 @@ bool ClientLogs::SendFeedback(const Text& content, Text& requestId, int32_t wait
   if (!wait) return Submit(m_hub, std::move(request), requestId);
   if (!request || !m_hub.client) return false;
   requestId = request->GetRequestID();
-  return m_hub.client->PerformRequestSync(*request);
+  if (!m_hub.client->PerformRequestSync(*request)) return false;
+  Reply reply(*request, false);
+  const auto* const message = reply.GoodMessage();
+  return message && message->result() == 0;
 }
 
 static void ReadFeedback(HubCore& hub, Request& request, bool failed) {
@@ -111,7 +120,7 @@ static void ReadFeedback(HubCore& hub, Request& request, bool failed) {
 }
 
 bool ClientLogs::SendReportInChannel(const ChannelReportParams_s& params, Text& requestId) {
-  Draft draft = Post(m_hub.context, m_hub.context.GetLogFilesUrl(), kUploadPath, kChannelReport);
+  Draft draft = Post(m_hub.context, m_hub.context.GetLogFilesUrl(), kLogFilesPath, kChannelReport);
   draft.Needs(params.type)
       .Query("type", params.type)
       .Param("tosInfo", params.tosInfo)
@@ -126,9 +135,8 @@ bool ClientLogs::SendReportInChannel(const ChannelReportParams_s& params, Text& 
 
 static void ReadChannelReport(HubCore& hub, Request& request, bool failed) {
   hub.OnHttpRequestFinished(request, failed);
-  int32_t code = kTransferFailed;
-  if (!failed) code = request.GetHttpStatus() == 200 ? 0 : int32_t(request.GetErrorCode());
-  hub.sinks.Notify(&Sink::OnSendReportInChannelDone, request.GetRequestID(), code,
+  hub.sinks.Notify(&Sink::OnSendReportInChannelDone, request.GetRequestID(),
+                   CodeOfTransfer(request, failed),
                    Text(request.GetResponseData(), request.GetResponseDataSize()));
 }
 

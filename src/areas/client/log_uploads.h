@@ -34,8 +34,16 @@ class ClientLogs : public virtual INVWebServiceLogAPI {
   bool ZipLogFile(const Text& path, int32_t encrypt, int32_t keepSource) override;
 
  private:
+  /// Without the files, which `carried` only names: it takes along one of them or all.
+  RequestPtr MakeUpload(const Text& logType, const std::vector<Text>& carried, const Text& body);
+  /// Whether a request that has not ended takes the file along.
+  bool IsOnItsWay(const Text& path) const;
+  /// `pack` runs on the worker, and tells whether there is a package now.
+  bool PackAndSend(const Text& logType, const Text& package, std::function<bool()> pack,
+                   Text& requestId);
   /// Leaves only the encrypted copy, and changes the path to its name. False: all stays.
   bool Seal(Text& path);
 
   HubCore& m_hub;
+  std::vector<std::weak_ptr<const std::vector<Text>>> m_carried;  // files, by request
 };

@@ -2,17 +2,22 @@
 
 #include <response.pb.h>
 
-int32_t CodeOf(const Completions::CHttpRequest& request, bool failed) {
-  constexpr int32_t kMoved = 112;
+int32_t CodeOfTransfer(const Completions::CHttpRequest& request, bool failed) {
+  constexpr int32_t kTransferFailed = 5003;
   if (failed) return kTransferFailed;
-  if (request.GetHttpStatus() == 302) return kMoved;
   return request.GetHttpStatus() == 200 ? 0 : int32_t(request.GetErrorCode());
+}
+
+int32_t CodeOfAnswer(const Completions::CHttpRequest& request, bool failed) {
+  constexpr int32_t kMoved = 112;
+  const bool isMoved = !failed && request.GetHttpStatus() == 302;
+  return isMoved ? kMoved : CodeOfTransfer(request, failed);
 }
 
 std::optional<int32_t> ReadMessage(HubCore& hub, Reply& reply) {
   const auto& request = reply.Request();
   const auto* const message = reply.HasFailed() ? nullptr : reply.GoodMessage();
-  int32_t code = CodeOf(request, reply.HasFailed());
+  int32_t code = CodeOfAnswer(request, reply.HasFailed());
   if (message) {
     code = message->result();
     if (hub.session.ResendForResultCode(request, code)) return std::nullopt;

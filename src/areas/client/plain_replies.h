@@ -4,10 +4,10 @@
 #include "core/hub_core.h"
 #include "core/reply.h"
 
-constexpr int32_t kTransferFailed = 5003;
-
-/// 0 for status 200. A redirect is no answer, and has a code of its own.
-int32_t CodeOf(const Completions::CHttpRequest& request, bool failed);
+/// 0 for status 200, else what went wrong.
+int32_t CodeOfTransfer(const Completions::CHttpRequest& request, bool failed);
+/// The same, but a redirect is no answer, and has a code of its own.
+int32_t CodeOfAnswer(const Completions::CHttpRequest& request, bool failed);
 
 /// The result of the message in a reply that must have one. Every refusal is told to the host with
 /// the status. Nothing when the request is sent again.

@@ -58,7 +58,7 @@ bool ClientServices::SendPostHttpMessage(const Text& url, const Fields& fields, 
 
 static void ReadRawUrl(HubCore& hub, Request& request, bool failed) {
   const CWelmPerfTelemetryStacks scope("webservice", "NVWS::RDFRawUrlRequest");
-  const int32_t code = CodeOf(request, failed);
+  const int32_t code = CodeOfAnswer(request, failed);
   hub.OnHttpRequestFinished(request, failed);
   hub.sinks.Notify(&Sink::OnRawUrlRequestDone, request.GetRequestID(), code,
                    code ? std::string() : BodyOf(request));
@@ -68,9 +68,7 @@ template <auto operation>
 static void ReadPlainMessage(HubCore& hub, Request& request, bool failed) {
   hub.OnHttpRequestFinished(request, failed);
   if (!hub.messageSink) return;
-  int32_t code = kTransferFailed;
-  if (!failed) code = request.GetHttpStatus() == 200 ? 0 : int32_t(request.GetErrorCode());
-  (hub.messageSink->*operation)(request.GetRequestID(), code);
+  (hub.messageSink->*operation)(request.GetRequestID(), CodeOfTransfer(request, failed));
 }
 
 // Invitations
@@ -126,7 +124,7 @@ bool ClientServices::GetQCList(Text& requestId, int32_t freshConnection) {
 static void ReadQCList(HubCore& hub, Request& request, bool failed) {
   const CWelmPerfTelemetryStacks scope("webservice", "NVWS::RDFGetQCList");
   hub.OnHttpRequestFinished(request, failed);
-  const int32_t code = CodeOf(request, failed), status = request.GetHttpStatus();
+  const int32_t code = CodeOfAnswer(request, failed), status = request.GetHttpStatus();
   if (!failed && status != 200 && status != 302) TellRefusal(hub, request);
   hub.sinks.Notify(&Sink::OnGetQCListDone, request.GetRequestID(), code,
                    code ? Text() : Text(BodyOf(request)));

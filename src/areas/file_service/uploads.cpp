@@ -196,15 +196,14 @@ RequestPtr CreateUploadAttachmentRequest(FilePlace& at, const AttachmentUploadPa
       .Finish();
 }
 
-RequestPtr CreateUpdateFileRequest(FilePlace& at, const FileUpdateParams_s& p, const Text& digest) {
+RequestPtr CreateUpdateFileRequest(FilePlace& at, const FileUpdateParams_s& p) {
   FileDraft draft(at, FileCall::kUpdate, kPost, at.Server(p.server), "qurofile/update");
   draft.Needs(p.fileName).Needs(p.localPath).Version().Business(p.business);
   if (p.updateKind & FileUpdateParams_s::kReplace) {
     std::error_code missing;
     const auto size = std::filesystem::file_size(p.localPath.c_str(), missing);
     draft.Param("length", missing ? 0 : size)
-        .Param("digest", digest)
-        .File("source", p.localPath, {});
+        .RefuseIf(!draft.Request().AddFormFile("source", p.localPath, "text/plain", "digest"));
   } else if (p.updateKind == FileUpdateParams_s::kRename) {
     draft.Param("fileName", p.fileName);
   }
@@ -256,9 +255,7 @@ bool CQuroFileService::UploadAttachment(const AttachmentUploadParams_s& file, Te
 }
 
 bool CQuroFileService::UpdateFile(const FileUpdateParams_s& file, Text& requestId) {
-  Text digest;
-  if (file.updateKind & FileUpdateParams_s::kReplace) GetFileDigest(file.localPath, digest);
-  return Send(CreateUpdateFileRequest(m_at, file, digest), requestId);
+  return Send(CreateUpdateFileRequest(m_at, file), requestId);
 }
 
 bool CQuroFileService::DeleteFile(const FileDeleteParams_s& file, Text& requestId) {
