@@ -72,6 +72,7 @@ TEST_F(Meetings, HoldNumbersInTheirOwnWay) {
 
 TEST_F(Meetings, KeepTheirDialInCountriesInTheClient) {
   MeetingProto meeting, saved, sent;
+  meeting.mutable_availabledialincountry()->set_hash("h");
   for (const char* country : {"FR", "DE"}) {
     meeting.mutable_availabledialincountry()->add_selectedcountries(country);
   }

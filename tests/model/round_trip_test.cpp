@@ -75,7 +75,8 @@ bool IsKnown(const std::string& bytes, const std::string& lastKnown) {
 }
 
 /// Each field gets a good number, a plain text, and a text that is a message with something in its
-/// first fields. One that arrives is enough.
+/// first fields. Single numbers and texts that don't arrive stand before the "|"; lists and
+/// messages, of which many only want another value, behind it.
 template <class Message>
 std::string ThoseThatAreLost(int last) {
   // Two texts ("?:") that are messages as well, and a message that is a text ("…:…") as well.
@@ -84,33 +85,34 @@ std::string ThoseThatAreLost(int last) {
   const auto text = [](int field, const std::string& value) {
     return Varint(uint64_t(field) << 3 | 2) + Varint(value.size()) + value;
   };
-  std::string lost;
+  std::string single, others;
   for (int field = 1; field < last; ++field) {
-    bool isKnown = false, arrives = false;
+    bool isKnown = false, isSingle = false, arrives = false;
     for (const std::string& bytes : {number(field), text(field, "1"), text(field, parts)}) {
       if (!IsKnown<Message>(bytes, text(last, parts))) continue;
+      Message twice;
       isKnown = true;
+      isSingle |= bytes != text(field, parts) && twice.ParseFromString(bytes + bytes) &&
+                  twice.SerializeAsString() == bytes;
       arrives |= FieldsOf(Through<Message>(bytes)).contains(field);
     }
-    if (isKnown && !arrives) lost += std::to_string(field) + " ";
+    if (isKnown && !arrives) (isSingle ? single : others) += std::to_string(field) + " ";
   }
-  return lost;
+  return single + "| " + others;
 }
 
 TEST(RoundTrip, OfAMeetingLosesTheseFields) {
-  // Either they are only read, or not at all, or a text must have its own form to be kept.
-  EXPECT_EQ(
-      ThoseThatAreLost<MeetingProto>(274),
-      "15 19 35 66 72 77 80 82 83 86 87 89 91 100 105 106 107 108 110 111 113 114 115 147 154 "
-      "156 170 198 206 211 234 241 243 248 250 253 263 268 ");
+  EXPECT_EQ(ThoseThatAreLost<MeetingProto>(274),
+            "15 19 35 66 72 77 80 82 89 105 106 107 108 110 111 113 114 147 154 211 234 263 "
+            "| 83 86 87 91 100 115 156 170 198 206 241 243 248 250 253 268 ");
 }
 
 TEST(RoundTrip, OfAProfileLosesTheseFields) {
-  EXPECT_EQ(
-      ThoseThatAreLost<UserProfile>(205),
-      "20 33 43 46 48 51 55 58 62 74 75 79 80 84 88 95 96 97 106 107 109 110 111 112 117 119 "
-      "120 122 130 131 133 148 149 150 152 155 158 160 161 164 165 166 174 175 176 178 179 180 "
-      "182 183 186 191 192 193 194 196 199 200 203 ");
+  EXPECT_EQ(ThoseThatAreLost<UserProfile>(205),
+            "20 33 46 55 62 75 79 80 84 95 106 109 110 111 112 119 120 150 152 160 161 166 174 "
+            "180 182 183 "
+            "| 43 48 51 58 74 88 96 97 107 117 122 130 131 133 148 149 155 158 164 165 175 176 "
+            "178 179 186 191 192 193 194 196 199 200 203 ");
 }
 
 TEST(RoundTrip, SurvivesRandomBytes) {
