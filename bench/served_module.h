@@ -6,10 +6,10 @@
 #include <stdexcept>
 
 #include "bus_messages.h"
+#include "host/module_host.h"
 #include "platform/deployment.h"
 #include "platform/host.h"
 #include "platform/log.h"
-#include "platform/module_host.h"
 #include "tests/support/temp_folder.h"
 #include "tests/support/web_service_process.h"
 #include "web_service_api.h"

@@ -1,12 +1,13 @@
 # What hosts get from `cmake --install`. Its headers stand in a folder of their own, and name it when
 # they include one another, so that they can't be taken for those of a host.
 get_property(records GLOBAL PROPERTY HOST_RECORDS)
-set(services bus_message guid host json module_host settings stores text time worker)
+set(services bus_message guid host json settings stores text time worker)
 list(TRANSFORM services REPLACE "(.+)" "platform/\\1.h")
 
 install(TARGETS webservice platform LIBRARY DESTINATION lib)
 install(DIRECTORY include/ DESTINATION include/qWebService)
 install(FILES ${services} DESTINATION include/qWebService/platform)
+install(FILES host/module_host.h DESTINATION include/qWebService)
 install(FILES ${records} DESTINATION include/qWebService/records)
 install(CODE [[
   file(GLOB_RECURSE headers "$ENV{DESTDIR}${CMAKE_INSTALL_PREFIX}/include/qWebService/*.h")

@@ -1,8 +1,8 @@
 // A host from its first line to its last: signs a user in, greets him, and signs him out.
 //   sign_in DEPLOYMENT_FILE EMAIL PASSWORD
 #include <qWebService/bus_messages.h>
+#include <qWebService/module_host.h>
 #include <qWebService/platform/host.h>
-#include <qWebService/platform/module_host.h>
 #include <qWebService/web_service_api.h>
 #include <qWebService/web_service_sink.h>
 

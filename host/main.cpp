@@ -9,9 +9,9 @@
 
 #include "bus_messages.h"
 #include "host/client_stores.h"
+#include "host/module_host.h"
 #include "host/tour.h"
 #include "platform/host.h"
-#include "platform/module_host.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <stdexcept>
 #include <string>
 
-#include "platform/module_host.h"
+#include "host/module_host.h"
 #include "web_service_api.h"
 
 struct Tour {

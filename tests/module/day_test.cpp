@@ -12,7 +12,7 @@
 #include "catalogue/contacts.h"
 #include "catalogue/meeting.h"
 #include "catalogue/rooms.h"
-#include "platform/module_host.h"
+#include "host/module_host.h"
 #include "tests/support/started_host.h"
 #include "tests/support/test_clock.h"
 #include "tests/support/web_service.h"

@@ -6,7 +6,7 @@
 #include <atomic>
 
 #include "bus_messages.h"
-#include "platform/module_host.h"
+#include "host/module_host.h"
 #include "tests/support/started_host.h"
 #include "tests/support/web_service.h"
 #include "web_service_api.h"

@@ -5,8 +5,8 @@
 #include <fstream>
 
 #include "bus_messages.h"
+#include "host/module_host.h"
 #include "net_diagnostic.h"
-#include "platform/module_host.h"
 #include "web_service_api.h"
 
 namespace {

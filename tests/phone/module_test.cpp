@@ -5,7 +5,7 @@
 #include <fstream>
 
 #include "bus_messages.h"
-#include "platform/module_host.h"
+#include "host/module_host.h"
 #include "tests/phone/phones.h"
 #include "web_service_api.h"
 

@@ -5,7 +5,7 @@
 
 #include <memory>
 
-#include "platform/module_host.h"
+#include "host/module_host.h"
 #include "telemetry/metrics_names.h"
 #include "telemetry/object_id.h"
 

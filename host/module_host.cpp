@@ -1,4 +1,4 @@
-#include "platform/module_host.h"
+#include "host/module_host.h"
 
 #include <dlfcn.h>
 
