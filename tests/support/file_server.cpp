@@ -55,7 +55,6 @@ std::string Settings(const std::string& own, const std::string& files, int tls_p
          std::to_string(clear_port) +
          "/kept;\n"
          "    }\n"
-         "    location ~ /slow/ { limit_rate 500k; }\n"
          "    location /kept { add_header Quro-File-ID kept; return 200; }\n"
          "  }\n"
          "}\n";

@@ -13,7 +13,7 @@ class FileServer {
   FileServer(const FileServer&) = delete;
 
   /// Files that are put here can be fetched by name. "x.gz" is also there as "x", compressed on its
-  /// way. What lies in a folder "slow" takes two seconds for each megabyte.
+  /// way.
   const TempFolder& Files() const { return m_files; }
 
   /// The body of the last request to anything below "keep/", as it came. Such requests are answered
