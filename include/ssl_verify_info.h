@@ -11,7 +11,8 @@ struct SSLVerifyInfo {
   int32_t strict = 0;
   Welm::CStringT noRevocationHosts;  // hosts whose revocation state is not asked for
   int32_t ocsp = 1;
-  Welm::CStringT _legacyFingerprintWhitelist;  // certificates that are accepted as they are
+  /// Certificates that are accepted as they are, each from one server only: "fingerprint@host;".
+  Welm::CStringT _legacyFingerprintWhitelist;
 
   bool operator==(const SSLVerifyInfo&) const = default;
 };

@@ -78,8 +78,11 @@ bool ExpectName(X509_VERIFY_PARAM* rules, CStringT name) {
   return X509_VERIFY_PARAM_set1_host(rules, name.data(), name.size()) == 1;
 }
 
-bool HasEntry(const CStringT& list, const CStringT& entry) {
-  return (";" + list + ";").find(";" + entry + ";") != list.npos;
+/// What the user has accepted from one server says nothing about another one that shows the same.
+bool IsAccepted(const TLSConfig& config, const CStringT& fingerprint) {
+  if (config.strict) return false;
+  const CStringT entry = fingerprint + "@" + config.serverName;
+  return (";" + config.acceptedCertificates + ";").find(";" + entry + ";") != entry.npos;
 }
 
 /// Judges the handshake of one connection. The connection owns the judge: it may live longer than
@@ -107,8 +110,8 @@ class Judge {
     KeepChain(X509_STORE_CTX_get0_chain(context), X509_STORE_CTX_get0_cert(context));
     if (valid) return true;
 
-    m_status->trustedByFingerprint = HasEntry(m_config.legacyFingerprintWhitelist,
-                                              m_status->chain.LeafCertificate()->FingerPrint());
+    m_status->trustedByFingerprint =
+        IsAccepted(m_config, m_status->chain.LeafCertificate()->FingerPrint());
     if (!m_status->trustedByFingerprint && !m_config.insecureSkipVerify) {
       Refuse(X509_STORE_CTX_get_error(context));
       return false;

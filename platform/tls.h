@@ -31,13 +31,15 @@ struct TLSConfig {
   Welm::CStringT serverName = {};  // a host name or an address, with or without brackets
   Version minVersion = Version::TLS1_2;
   bool insecureSkipVerify = false;
-  bool strict = false;     // an answer about revocation that can't be verified refuses the server
+  /// An answer about revocation that can't be verified refuses the server, and no certificate is
+  /// accepted in spite of its faults.
+  bool strict = false;
   bool askRevoked = true;  // whether the server shall send such an answer
   /// Patterns such as "*.example" with ";" between them. These hosts aren't asked for one.
   Welm::CStringT noRevocationCheckHostnames = {};
-  /// Fingerprints with ";" between them. These certificates are accepted whatever is wrong with
-  /// them, unless they are revoked.
-  Welm::CStringT legacyFingerprintWhitelist = {};
+  /// Texts like "fingerprint@host" with ";" between them. From that host, the certificate is
+  /// accepted whatever is wrong with it, unless it is revoked.
+  Welm::CStringT acceptedCertificates = {};
 };
 
 /// Why a server was refused.

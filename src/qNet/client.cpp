@@ -316,6 +316,7 @@ void UrlRequestClient::CancelAccountPendingRequests() {
 }
 
 void UrlRequestClient::ResetRequestState() {
+  EndWaitingCalls();
   CancelAccountPendingRequests();
   FlushWaitingTypedRequests(false);
 }

@@ -147,6 +147,7 @@ class UrlRequestClient : public IUrlRequestClient,
   NV_webservice::EmitterResult ReadReply(CHttpRequest& request, bool failed, qBaseEmitter& emitter);
   /// Every emitter ends here, whatever has become of its call.
   void Finish(std::unique_ptr<qBaseEmitter> emitter);
+  void EndWaitingCalls();
   bool ReleaseEmitters(const std::function<bool(const qBaseEmitter&)>& isMeant);
 
   // Typed requests.
@@ -168,7 +169,7 @@ class UrlRequestClient : public IUrlRequestClient,
   bool StartRace(Handed& direct, RaceParts parts);
   bool SubmitRace(Handed& direct, std::vector<Handed> others);
   /// Whether the result of a part that has ended is the one to report.
-  static bool IsResultOfRace(const Handed& part);
+  bool IsResultOfRace(const Handed& part);
   void MarkAsResult(CHttpRequest& request, const qConnectionPKProcesser& race);
   void DropPart(CHttpRequest& request, Waiter waiter);
   void DropWaitingPart(Handed part, size_t proxyCount);
@@ -177,6 +178,7 @@ class UrlRequestClient : public IUrlRequestClient,
   // Certificates.
 
   bool GetSSLVerifyInfo(SSLVerifyInfo& info, int32_t kind) override;
+  bool MayAskAboutCertificate(const CHttpRequest& request);
   bool AskAboutCertificate(const CHttpRequest& request);
 
   // What the proxy provider asks.
@@ -227,7 +229,7 @@ class UrlRequestClient : public IUrlRequestClient,
 
   SessionKeyCookie m_sessionKey;
   Welm::CStringT m_deviceHash;            // empty until it is needed
-  Welm::CStringT m_acceptedFingerprints;  // each with ";" behind it
+  Welm::CStringT m_acceptedCertificates;  // each as "fingerprint@host;"
   Welm::Time m_lastProgressTime;
   bool m_detectionWanted = false;  // by a race that has begun
 };

@@ -89,7 +89,8 @@ void UrlRequestClient::CompleteEmitter(CHttpRequest& request, bool failed,
   EmitterResult result = EmitterResult::Done;
   if (!m_sink->OnDelayedRequestDone(request, failed, *emitter, result)) {
     result = ReadReply(request, failed, *emitter);
-    if (result == EmitterResult::Done) result = emitter->InvokeCallback(&request);
+    // A sink may have stopped the client meanwhile, and nobody hears of anything then.
+    if (result == EmitterResult::Done && !m_stopped) result = emitter->InvokeCallback(&request);
   }
   if (result == EmitterResult::SentAgain) {
     m_handed.KeepWaiter(request.GetRequestID(), {.emitter = std::move(emitter)});
@@ -127,6 +128,16 @@ void UrlRequestClient::Finish(std::unique_ptr<qBaseEmitter> emitter) {
   if (std::exchange(m_startsNext, true)) return;
   while (auto next = m_serial.TakeNext()) Emit(std::move(next), Began::AfterWaiting);
   m_startsNext = false;
+}
+
+/// They haven't been written yet. After a sign-out that would happen in the next user's name.
+void UrlRequestClient::EndWaitingCalls() {
+  m_serial.DismissWaiting();
+  while (const auto emitter = m_serial.TakeDismissed()) {
+    emitter->Entity().m_resultCode = kTransferFailed;
+    emitter->OnRequestFailed(EmitterFailure::NoRequest, nullptr);
+    emitter->InvokeCallback(nullptr);
+  }
 }
 
 qBaseEmitter* UrlRequestClient::FindEmitter(const Welm::CStringT& requestId) {

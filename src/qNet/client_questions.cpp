@@ -17,20 +17,23 @@ bool UrlRequestClient::GetSSLVerifyInfo(SSLVerifyInfo& info, int32_t kind) {
   if (!m_questions) return false;
   m_questions->GetSSLVerifyInfo(info, kind);
   if (info._legacyFingerprintWhitelist.empty()) {
-    info._legacyFingerprintWhitelist = m_acceptedFingerprints;
+    info._legacyFingerprintWhitelist = m_acceptedCertificates;
   }
   return true;
 }
 
-/// True: the user is asked, and a copy of the request waits for the answer.
-bool UrlRequestClient::AskAboutCertificate(const CHttpRequest& request) {
+bool UrlRequestClient::MayAskAboutCertificate(const CHttpRequest& request) {
   const int32_t code = request.GetCurlCode();
   const bool wasRefused =
       code == CURLE_PEER_FAILED_VERIFICATION || code == CURLE_SSL_INVALIDCERTSTATUS;
   if (!wasRefused || !m_questions || !request.IsCertWarningAllowed()) return false;
   SSLVerifyInfo settings;
-  if (GetSSLVerifyInfo(settings, 1) && settings.strict) return false;
+  return !(GetSSLVerifyInfo(settings, 1) && settings.strict);
+}
 
+/// True: the user is asked, and a copy of the request waits for the answer.
+bool UrlRequestClient::AskAboutCertificate(const CHttpRequest& request) {
+  if (!MayAskAboutCertificate(request)) return false;
   const CertQuestion question{ReadCertDescription(request.GetCertInfo()), request.GetRequestID(),
                               request.GetURL(), request.GetCertInfo()};
   const CertItem& item = question.item;
@@ -74,10 +77,11 @@ void UrlRequestClient::VTLS_ConfirmAcceptCertItem(const CertItem& item, int32_t 
 
 void UrlRequestClient::AddAcceptedCertificates(const std::vector<CertItem>& items) {
   for (const CertItem& item : items) {
-    const bool isKnown = m_acceptedFingerprints.Find(item.fingerPrint) >= 0;
-    if (!item.fingerPrint.empty() && !isKnown) m_acceptedFingerprints += item.fingerPrint + ";";
+    if (item.fingerPrint.empty() || item.requestHost.empty()) continue;
+    const Welm::CStringT entry = item.fingerPrint + "@" + item.requestHost + ";";
+    if (m_acceptedCertificates.Find(entry) < 0) m_acceptedCertificates += entry;
   }
-  m_sink->AddTrustedCertificate(m_acceptedFingerprints);
+  m_sink->AddTrustedCertificate(m_acceptedCertificates);
 }
 
 int32_t UrlRequestClient::PromptToInputProxyAuth(const Welm::CStringT& host, int32_t port,

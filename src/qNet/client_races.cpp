@@ -1,6 +1,7 @@
 // Races: the same request on several ways at once.
 #include "httprequest/transfer_log.h"
 #include "platform/log.h"
+#include "qNet/cert_description.h"
 #include "qNet/client.h"
 
 namespace qNet {
@@ -115,8 +116,13 @@ bool UrlRequestClient::SubmitRace(Handed& direct, std::vector<Handed> others) {
   return accepted;
 }
 
+/// A server that the user has to decide about wins: the others mustn't go on behind his back.
 bool UrlRequestClient::IsResultOfRace(const Handed& part) {
-  return !part.race || part.race->MarkPartDone(part.request->GetConnectionPolicy().raceKey, false);
+  if (!part.race) return true;
+  const CHttpRequest& request = *part.request;
+  const bool userDecides =
+      MayAskAboutCertificate(request) && ReadCertDescription(request.GetCertInfo()).IsConfirmable();
+  return part.race->MarkPartDone(request.GetConnectionPolicy().raceKey, userDecides);
 }
 
 /// The caller knows only the id of the direct request.

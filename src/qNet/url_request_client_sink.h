@@ -71,8 +71,8 @@ class IUrlRequestClientInternalSink {
     return false;
   }
 
-  /// The fingerprints of all certificates that the user has accepted, each with ";" behind it.
-  virtual void AddTrustedCertificate(const Welm::CStringT& /*fingerprints*/) {}
+  /// All certificates that the user has accepted, each as "fingerprint@host;".
+  virtual void AddTrustedCertificate(const Welm::CStringT& /*accepted*/) {}
 };
 
 /// Questions that end at the user or in the host's settings.

@@ -51,7 +51,8 @@ TEST_F(Tls, ARefusedServerGetsNoRequestAndIsDescribed) {
 
   // The user may accept that one certificate.
   const size_t start = certInfo.find(':') + 1;
-  engine.tls._legacyFingerprintWhitelist = certInfo.substr(start, certInfo.find(';') - start);
+  engine.tls._legacyFingerprintWhitelist =
+      certInfo.substr(start, certInfo.find(';') - start) + "@127.0.0.1";
   EXPECT_EQ(Get(foreign.Url("/")), kNotFound);
   engine.tls._legacyFingerprintWhitelist = "";
   EXPECT_EQ(Get(foreign.Url("/")), kCertificateRefused) << "and may change his mind";

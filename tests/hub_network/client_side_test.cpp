@@ -178,6 +178,7 @@ TEST_F(ClientSide, TrustsWhatWasAcceptedForGoodAfterARestart) {
   const size_t start = certificate.find(':') + 1;
   CertItem item;
   item.fingerPrint = certificate.substr(start, certificate.find(';') - start);
+  item.requestHost = "127.0.0.1";
   host.accepted = {item};
   EXPECT_EQ(statusAfterStart(), 404);
 }

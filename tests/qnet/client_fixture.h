@@ -52,7 +52,10 @@ struct RecordingHub : qNet::IUrlRequestClientInternalSink,
   bool DecorateRequest(CHttpRequest&) override { return decorates; }
   void AddTrustedCertificate(const Welm::CStringT& list) override { trusted.push_back(list); }
 
-  bool GetSSLVerifyInfo(SSLVerifyInfo&, int32_t) override { return true; }
+  bool GetSSLVerifyInfo(SSLVerifyInfo& info, int32_t) override {
+    info.strict = strict;
+    return true;
+  }
   bool ConfirmCertItem(const CertQuestion& question) override {
     questions.push_back(question);
     return true;
@@ -71,7 +74,7 @@ struct RecordingHub : qNet::IUrlRequestClientInternalSink,
   std::vector<std::string> trusted;
   std::vector<CertQuestion> questions;
   Welm::CStringT alternate;
-  bool proxyMandatory = false;
+  bool proxyMandatory = false, strict = false;
 };
 
 struct ClientFixture {

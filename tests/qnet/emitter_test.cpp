@@ -155,6 +155,34 @@ TEST_F(Emitters, ASerialCallOvertakesNobodyThatWaits) {
   EXPECT_FALSE(serial.MustWait(*factory.CreateEmitter(MakeCall("/ok"))));
 }
 
+TEST_F(Emitters, SerialCallsOfAUserWhoHasLeftAreNeverWritten) {
+  struct Busy : Call {
+    using Call::Call;
+    void Invoke(CHttpRequest* request) override {
+      Call::Invoke(request);
+      onEnd();
+    }
+    std::function<void()> onEnd;
+  };
+  host.SendRequestEntity(MakeCall("/slow", 1));
+  const auto waiting = std::make_shared<Busy>(log, web.Url("/ok"), kPlain);
+  const auto other = MakeCall("/ok", 1), ofTheNext = MakeCall("/ok", 1);
+  waiting->m_serialBySameType = 1;
+  other->m_tag = "agent";
+  waiting->onEnd = [&] {
+    host.CancelRequestsByTag("agent");
+    host.SendRequestEntity(ofTheNext);
+  };
+  host.SendRequestEntity(waiting);
+  host.SendRequestEntity(other);
+  client.ResetRequestState();
+  EXPECT_THAT(log, ElementsAre("failure 2", "answer none", "gone", "gone"));
+  EXPECT_EQ(waiting->m_resultCode, 5003);
+  ASSERT_TRUE(TickUntil([&] { return Count("answer 200") == 2; }));
+  EXPECT_EQ(web.Requests("/ok").size(), 1u);
+  EXPECT_THAT(ofTheNext->m_requestId, testing::Not(IsEmpty()));
+}
+
 TEST_F(Emitters, CallsThatEndWithTheClientMayCancelOthers) {
   struct Owner : Call {
     Owner(const Call& call, qNet::IUrlRequestClient& client) : Call(call), client(client) {}

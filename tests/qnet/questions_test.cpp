@@ -48,7 +48,7 @@ TEST_F(Questions, TheUserDecidesAndTheRequestGoesOutAgain) {
   ASSERT_TRUE(TickUntil([&] { return !hub.done.empty(); }));
   EXPECT_THAT(hub.done, ElementsAre(testing::EndsWith(" 200")));
   client.AddAcceptedCertificates({item});
-  EXPECT_THAT(hub.trusted, ElementsAre("AA:BB;", "AA:BB;"));
+  EXPECT_THAT(hub.trusted, ElementsAre("AA:BB@h;", "AA:BB@h;"));
 }
 
 TEST(CertificateQuestion, OfARealServerIsAskedOnce) {

@@ -106,6 +106,32 @@ TEST_F(Race, TheOtherWinsWhenTheFirstCannotConnect) {
   EXPECT_THAT(ids, ElementsAre(id));
 }
 
+TEST_F(Race, TheUserIsAskedAboutAnUnknownCertificateBeforeTheOthersGiveUp) {
+  WebService unknown({.foreign_authority = true});
+  unknown.On("", ScriptedReply{});
+  Start(unknown.Url("/a"), {{.throughProxy = true}, unknown.Url("/a")});
+  ASSERT_TRUE(TickUntil([&] { return !hub.questions.empty() || !results.empty(); }));
+  ASSERT_THAT(hub.questions, SizeIs(1));
+  EXPECT_EQ(hub.questions[0].requestId, id);
+  Pass(12);
+  TickFor(20);
+  EXPECT_THAT(results, IsEmpty()) << "he is still thinking";
+  host.VTLS_ConfirmAcceptCertItem(hub.questions[0].item, 1, 0);
+  ASSERT_TRUE(TickUntil([&] { return !results.empty(); }));
+  EXPECT_THAT(results, ElementsAre("200"));
+  EXPECT_THAT(unknown.Requests(), SizeIs(1));
+}
+
+TEST_F(Race, AnotherServerWinsWhereTheUserMayNotBeAsked) {
+  WebService unknown({.foreign_authority = true}), far;
+  far.On("", ScriptedReply{});
+  hub.strict = true;
+  Start(unknown.Url("/a"), {{.extraParts = {{100, far.Url("/a")}}}});
+  ASSERT_TRUE(TickUntil([&] { return !results.empty(); }));
+  EXPECT_THAT(results, ElementsAre("200"));
+  EXPECT_THAT(hub.questions, IsEmpty());
+}
+
 TEST_F(Race, OnlyTheLastFailureIsReported) {
   Start("https://127.0.0.1:1/a",
         {{.extraParts = {{0, "https://127.0.0.1:1/b"}, {30, "https://127.0.0.1:1/c"}}}});

@@ -21,7 +21,8 @@ struct Call : CallbackableEntity, Counted {
     clone->m_entityType = m_entityType;
     return clone;
   }
-  void Invoke(CHttpRequest*) override {}
+  void Invoke(CHttpRequest*) override { ++answers; }
+  int answers = 0;
 };
 
 struct Emitter : qConnectionPKEmitter, Counted {
@@ -90,7 +91,12 @@ struct Quitter : RecordingHub {
     client.NotifyBeforeTerm();
     return RecordingHub::RequestDone(request, failed);
   }
+  void RequestDoneForEmitterRequest(CHttpRequest&, bool, qBaseEmitter&, int32_t) override {
+    client.NotifyBeforeTerm();
+    hasStopped = true;
+  }
   qNet::UrlRequestClient& client;
+  bool hasStopped = false;
 };
 
 TEST(Stopping, FromWithinADeliveryLeavesNothingEither) {
@@ -118,6 +124,21 @@ TEST(Stopping, FromWithinADeliveryLeavesNothingEither) {
     EXPECT_EQ(fixture.client.SubmitRequest(Request(web.Url("/a"))), 1);
     EXPECT_TRUE(fixture.TickUntil([&] { return hub.done.size() == 2; }));
   }
+}
+
+TEST(Stopping, FromWithinTheNoticeOfAReplyEndsItsCallInSilence) {
+  WebService web;
+  ClientFixture fixture;
+  Quitter hub(fixture.both);
+  fixture.client.SetInternalSink(&hub);
+  qEmitterFactory factory;
+  factory.Add(50007, [&](auto entity) { return std::make_unique<Emitter>(entity, web.Url("/e")); });
+  fixture.client.SetEmitterFactory(&factory);
+  const auto call = std::make_shared<Call>();
+  call->m_entityType = 50007;
+  fixture.host.SendRequestEntity(call);
+  ASSERT_TRUE(fixture.TickUntil([&] { return hub.hasStopped; }));
+  EXPECT_EQ(call->answers, 0);
 }
 
 }  // namespace

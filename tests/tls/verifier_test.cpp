@@ -103,7 +103,10 @@ TEST(Verifier, JudgesServers) {
     WebService service(c.identity);
     service.On("/judged", {.status = 200});
     TLSConfig config = c.config;
-    if (c.allow_fingerprint) config.legacyFingerprintWhitelist = "00;" + FingerPrintOf(service);
+    if (c.allow_fingerprint) {
+      const std::string host = config.serverName.empty() ? "127.0.0.1" : config.serverName;
+      config.acceptedCertificates = "00@" + host + ";" + FingerPrintOf(service) + "@" + host;
+    }
 
     const Verdict verdict = Fetch(service.Url("/judged"), config);
     EXPECT_EQ(verdict.code, c.code);
@@ -114,6 +117,19 @@ TEST(Verifier, JudgesServers) {
     EXPECT_EQ(verdict.connection.trustedByFingerprint, c.allow_fingerprint && !c.code);
     EXPECT_EQ(verdict.connection.systemRooted, verdict.connection.trustedChain);
     EXPECT_TRUE(verdict.connection.chain.LeafCertificate());
+  }
+}
+
+TEST(Verifier, TakesAnAcceptedCertificateOnlyFromItsHostAndNeverStrictly) {
+  WebService service({.foreign_authority = true});
+  const std::string fingerprint = FingerPrintOf(service);
+  const auto codeWith = [&](const std::string& accepted, bool strict = false) {
+    return Fetch(service.Url("/"), {.strict = strict, .acceptedCertificates = accepted}).code;
+  };
+  EXPECT_EQ(codeWith(fingerprint + "@127.0.0.1;"), 0);
+  EXPECT_EQ(codeWith(fingerprint + "@127.0.0.1;", true), kPeerRefused);
+  for (const char* host : {"", "@", "@linked.example", "@127.0.0.10"}) {
+    EXPECT_EQ(codeWith(fingerprint + host), kPeerRefused) << host;
   }
 }
 

@@ -17,9 +17,9 @@ constexpr long kMarkedVersion = long(CURL_SSLVERSION_TLSv1_2) | CURL_SSLVERSION_
 /// Connections that were judged differently have different texts.
 Welm::CStringT TextOf(const TLSConfig& config) {
   const Welm::CStringT& hosts = config.noRevocationCheckHostnames;
-  const Welm::CStringT& fingerprints = config.legacyFingerprintWhitelist;
+  const Welm::CStringT& accepted = config.acceptedCertificates;
   Welm::CStringT text;
-  text.reserve(50 + hosts.size() + fingerprints.size());
+  text.reserve(50 + hosts.size() + accepted.size());
   text += "judged ";
   text += std::to_string(int(config.minVersion));
   if (config.strict) text += " strictly";
@@ -27,7 +27,7 @@ Welm::CStringT TextOf(const TLSConfig& config) {
   text += "|";
   text += hosts;
   text += "|";
-  text += fingerprints;
+  text += accepted;
   return text;
 }
 
@@ -58,7 +58,7 @@ void Curl::Configure(CURL* handle, const SSLVerifyInfo& settings, bool isOwnServ
               .strict = settings.strict != 0,
               .askRevoked = settings.ocsp != 0,
               .noRevocationCheckHostnames = settings.noRevocationHosts,
-              .legacyFingerprintWhitelist = settings._legacyFingerprintWhitelist};
+              .acceptedCertificates = settings._legacyFingerprintWhitelist};
   Separate(handle, kForServer, m_server);
   curl_easy_setopt(handle, CURLOPT_SSL_CTX_FUNCTION, curl_sslctx_function);
   curl_easy_setopt(handle, CURLOPT_SSL_CTX_DATA, this);

@@ -13,6 +13,14 @@ bool IsSerial(const NV_webservice::qBaseEmitter& emitter) {
   return emitter.Entity().m_serialBySameType != 0;
 }
 
+/// Null when there is none.
+SerialEmitters::Emitter TakeFirst(std::deque<SerialEmitters::Emitter>& waiting) {
+  if (waiting.empty()) return nullptr;
+  SerialEmitters::Emitter first = std::move(waiting.front());
+  waiting.pop_front();
+  return first;
+}
+
 }  // namespace
 
 bool SerialEmitters::MustWait(const NV_webservice::qBaseEmitter& emitter) const {
@@ -44,10 +52,7 @@ void SerialEmitters::End(const NV_webservice::qBaseEmitter& emitter) {
 
 SerialEmitters::Emitter SerialEmitters::TakeNext() {
   for (auto& [number, type] : m_types) {
-    if (type.running || type.waiting.empty()) continue;
-    Emitter next = std::move(type.waiting.front());
-    type.waiting.pop_front();
-    return next;
+    if (!type.running && !type.waiting.empty()) return TakeFirst(type.waiting);
   }
   return nullptr;
 }
@@ -55,14 +60,26 @@ SerialEmitters::Emitter SerialEmitters::TakeNext() {
 std::vector<SerialEmitters::Emitter> SerialEmitters::Take(
     const std::function<bool(const NV_webservice::qBaseEmitter&)>& isMeant) {
   std::vector<Emitter> taken;
-  for (auto& [number, type] : m_types) {
-    const auto meant =
-        std::stable_partition(type.waiting.begin(), type.waiting.end(),
-                              [&](const Emitter& emitter) { return !isMeant(*emitter); });
-    std::move(meant, type.waiting.end(), std::back_inserter(taken));
-    type.waiting.erase(meant, type.waiting.end());
-  }
+  const auto takeFrom = [&](std::deque<Emitter>& waiting) {
+    const auto meant = std::stable_partition(
+        waiting.begin(), waiting.end(), [&](const Emitter& emitter) { return !isMeant(*emitter); });
+    std::move(meant, waiting.end(), std::back_inserter(taken));
+    waiting.erase(meant, waiting.end());
+  };
+  for (auto& [number, type] : m_types) takeFrom(type.waiting);
+  takeFrom(m_dismissed);
   return taken;
+}
+
+void SerialEmitters::DismissWaiting() {
+  for (auto& [number, type] : m_types) {
+    std::ranges::move(type.waiting, std::back_inserter(m_dismissed));
+    type.waiting.clear();
+  }
+}
+
+SerialEmitters::Emitter SerialEmitters::TakeDismissed() {
+  return TakeFirst(m_dismissed);
 }
 
 }  // namespace qNet

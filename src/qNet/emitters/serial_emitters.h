@@ -27,8 +27,15 @@ class SerialEmitters {
   Emitter TakeNext();
 
   std::vector<Emitter> Take(const std::function<bool(const NV_webservice::qBaseEmitter&)>& isMeant);
+  /// None that waits now gets its turn any more.
+  void DismissWaiting();
+  /// One of those; null when there is none left.
+  Emitter TakeDismissed();
   /// Calls that end may cancel others, and find the queues in order.
-  void Clear() { std::exchange(m_types, {}); }
+  void Clear() {
+    std::exchange(m_types, {});
+    std::exchange(m_dismissed, {});
+  }
 
  private:
   struct Type {
@@ -36,6 +43,7 @@ class SerialEmitters {
     std::deque<Emitter> waiting;
   };
   std::map<int32_t, Type> m_types;
+  std::deque<Emitter> m_dismissed;
 };
 
 }  // namespace qNet
