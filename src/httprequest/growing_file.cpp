@@ -3,6 +3,7 @@
 #include <fcntl.h>
 
 #include <cerrno>
+#include <filesystem>
 #include <mutex>
 #include <set>
 
@@ -21,6 +22,12 @@ constexpr mode_t kMode = 0666;  // the user's own mask decides who may read down
 
 std::mutex g_lock;  // guards the names under which downloads grow at this moment
 std::set<std::string> g_names;
+
+/// A link that somebody has put there would choose the file that is overwritten.
+void RemoveLink(const std::string& path) {
+  std::error_code failure;
+  if (std::filesystem::is_symlink(path, failure)) Welm::Files().Remove(path);
+}
 
 bool Copy(const std::string& from, const std::string& to) {
   Welm::File source(from, O_RDONLY);
@@ -74,6 +81,7 @@ GrowingName::GrowingName(const std::string& target) {
   for (int i = 2; !g_names.insert(m_path).second; ++i) {
     m_path = path + "." + std::to_string(i) + ".qmdownload";
   }
+  RemoveLink(m_path);
 }
 
 GrowingName GrowingName::Plain(const std::string& target) {
@@ -81,6 +89,7 @@ GrowingName GrowingName::Plain(const std::string& target) {
   const std::lock_guard lock(g_lock);
   GrowingName name;
   if (g_names.insert(path).second) name.m_path = path;
+  RemoveLink(name.m_path);
   return name;
 }
 

@@ -19,6 +19,11 @@ Welm::CStringT HostOf(const Welm::CStringT& url) {
   if (url.empty()) return {};
   Welm::CStringT scheme, host, path, query;
   const bool isHttps = url.starts_with("https://");
+  const size_t start = isHttps ? 8 : 0;
+  const std::string_view server =
+      std::string_view(url).substr(start, url.find_first_of("/?#", start) - start);
+  // Browsers stop at a backslash, and people at an "@". Both would go to another host than libcurl.
+  if (server.find_first_of("\\@") != server.npos) return {};
   if (!SplitURL(isHttps ? url : "https://" + url, scheme, host, path, query)) return {};
   return std::ranges::all_of(host, IsHostCharacter) ? host : Welm::CStringT();
 }

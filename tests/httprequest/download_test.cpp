@@ -178,6 +178,18 @@ TEST_F(Download, SharesNoFileWithAnotherToTheSamePlace) {
   EXPECT_THAT(Names(), ElementsAre("report.pdf"));
 }
 
+TEST_F(Download, NoLinkLeadsItIntoAnotherFile) {
+  WebService web;
+  web.On("/a", {.body = "bytes"});
+  std::ofstream(folder / "thesis.doc") << "mine";
+  std::filesystem::create_symlink("thesis.doc", target + ".qmdownload");
+  CHttpRequest request(96, web.Url("/a"), target, 0);
+  ASSERT_TRUE(engine.Run(request));
+  EXPECT_EQ(FileText(folder / "thesis.doc"), "mine");
+  EXPECT_EQ(FileText(target), "bytes");
+  EXPECT_THAT(Names(), testing::UnorderedElementsAre("report.pdf", "thesis.doc"));
+}
+
 TEST_F(Download, ThatFindsItsPlaceTakenKeepsTheBytes) {
   WebService web;
   web.On("/a", {.body = "bytes"});
