@@ -6,8 +6,7 @@
 namespace NV_webservice::httprequest {
 namespace {
 
-constexpr uint64_t kStep = 4096;
-constexpr uint64_t kCap = 1'048'576;
+constexpr size_t kMost = 2'101'248;  // servers rely on about 2 MB
 constexpr size_t kSlowToUnpack = 65'536;
 constexpr size_t kMostOfAll = 268'435'456;  // when there is no cap
 
@@ -15,26 +14,16 @@ constexpr size_t kMostOfAll = 268'435'456;  // when there is no cap
 
 bool MemoryBody::Restart(int32_t /*status*/) {
   m_bytes.clear();
-  m_capacity = 0;
-  return true;
-}
-
-/// The cap is asked only when the room ends, and the room then doubles at least. So replies
-/// somewhat above the cap still pass, and servers rely on it.
-bool MemoryBody::MayGrowTo(uint64_t total) {
-  if (total <= m_capacity) return true;
-  const bool first = m_capacity == 0;
-  if (m_noSizeLimit ? total > kMostOfAll : !first && total > kCap) {
-    Welm::Log(Welm::LogLevel::Info,
-              "CNVCUrlRequest::CNVResponse::CheckSize, response size is too huge, size = ", total);
-    return false;
-  }
-  m_capacity += total <= kStep ? kStep : total / kStep * kStep + kStep;
   return true;
 }
 
 bool MemoryBody::Write(const char* bytes, size_t length) {
-  if (!MayGrowTo(m_bytes.size() + length)) return false;
+  const size_t total = m_bytes.size() + length;
+  if (total > (m_noSizeLimit ? kMostOfAll : kMost)) {
+    Welm::Log(Welm::LogLevel::Info,
+              "CNVCUrlRequest::CNVResponse::CheckSize, response size is too huge, size = ", total);
+    return false;
+  }
   m_bytes.append(bytes, length);
   return true;
 }

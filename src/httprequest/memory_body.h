@@ -19,12 +19,9 @@ class MemoryBody final : public BodySink {
   void Finish(const BodyEnd& end, HttpReply& reply) override;
 
  private:
-  bool MayGrowTo(uint64_t total);
-
   const bool m_noSizeLimit;
   const bool m_gzip;
   std::string m_bytes;
-  uint64_t m_capacity = 0;
 };
 
 }  // namespace NV_webservice::httprequest

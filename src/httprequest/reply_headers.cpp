@@ -1,18 +1,20 @@
 // How a request reads the headers and cookies of its reply.
+#include <algorithm>
 #include <ctime>
 
 #include "httprequest/header_lines.h"
 #include "httprequest/http_request.h"
+#include "platform/numbers.h"
 
 namespace NV_webservice::httprequest {
 namespace {
 
-/// Like "Wed, 21-Oct-26 07:28:00 GMT". No time when it reads otherwise.
+/// Like "Wed, 21 Oct 2026 07:28:00 GMT", or with "-" in the date. No time when it reads otherwise.
 Welm::Time ReadExpiry(const Welm::CStringT& text) {
-  char weekday[4], month[4];
+  char month[4];
   tm date{};
-  if (sscanf(text.c_str(), "%3s, %d-%3s-%d %d:%d:%d", weekday, &date.tm_mday, month, &date.tm_year,
-             &date.tm_hour, &date.tm_min, &date.tm_sec) != 7) {
+  if (sscanf(text.c_str(), "%*3s, %2d%*1[- ]%3s%*1[- ]%4d %2d:%2d:%2d", &date.tm_mday, month,
+             &date.tm_year, &date.tm_hour, &date.tm_min, &date.tm_sec) != 6) {
     return {};
   }
   static constexpr const char* kMonths[] = {"Jan", "Feb", "Mar", "Apr", "May", "Jun",
@@ -26,7 +28,16 @@ Welm::Time ReadExpiry(const Welm::CStringT& text) {
   return Welm::Time::FromTimeT(timegm(&date));
 }
 
-void ReadAttribute(std::string_view text, HttpCookieItem& cookie) {
+Welm::Time ReadMaxAge(const Welm::CStringT& text) {
+  constexpr int64_t kLongest = 400 * 86'400;  // as in browsers
+  int64_t seconds = 0;
+  if (!Welm::ReadNumber(text, seconds)) return {};
+  return Welm::Time::MM_Now() +
+         Welm::TimeDelta::FromSeconds(std::clamp<int64_t>(seconds, 0, kLongest));
+}
+
+/// "Max-Age" counts more than "Expires", wherever it stands.
+void ReadAttribute(std::string_view text, HttpCookieItem& cookie, Welm::Time& byAge) {
   const size_t equals = text.find('=');
   const Welm::CStringT name = Trimmed(text.substr(0, equals));
   const Welm::CStringT value =
@@ -37,6 +48,7 @@ void ReadAttribute(std::string_view text, HttpCookieItem& cookie) {
   if (is("domain")) cookie.domain = value;
   if (is("path")) cookie.path = value;
   if (is("expires")) cookie.expiry = ReadExpiry(value);
+  if (is("max-age")) byAge = ReadMaxAge(value);
 }
 
 /// "name=value; attribute; attribute=value".
@@ -48,12 +60,14 @@ HttpCookieItem ReadCookie(std::string_view text) {
   cookie.name = Trimmed(pair.substr(0, equals));
   cookie.value = Trimmed(pair.substr(equals + 1));
 
+  Welm::Time byAge;
   size_t start = pair.size();
   while (start < text.size()) {
     const size_t end = std::min(text.find(';', start + 1), text.size());
-    ReadAttribute(text.substr(start + 1, end - start - 1), cookie);
+    ReadAttribute(text.substr(start + 1, end - start - 1), cookie, byAge);
     start = end;
   }
+  if (!byAge.IsNull()) cookie.expiry = byAge;
   return cookie;
 }
 

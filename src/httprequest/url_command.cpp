@@ -46,6 +46,7 @@ struct LinkEnd {
     const size_t mark = link.find('?');
     if (mark != link.npos && mark < slash + 2) return;
     number = link.substr(slash + 1, mark - slash - 1);
+    number.resize(std::min(number.find_first_not_of("0123456789"), number.size()));  // text goes on
     if (mark != link.npos) query = link.substr(mark + 1);
 
     Welm::CStringT firstFolder;

@@ -5,6 +5,7 @@
 #include "httprequest/http_request.h"
 #include "httprequest/user_agent.h"
 #include "platform/settings.h"
+#include "tests/support/test_clock.h"
 
 using namespace NV_webservice::httprequest;
 using testing::ElementsAre;
@@ -154,6 +155,27 @@ TEST(Request, CookiesOfAReplyAreReadByName) {
   EXPECT_TRUE(cookie.secure);
   EXPECT_FALSE(cookie.httponly);
   EXPECT_EQ(cookie.expiry.ToTimeT(), 1792567680);
+}
+
+TEST(Request, CookiesExpireWhenTheirServerSaysSo) {
+  const TestClock clock(Welm::Time::FromTimeT(1'000'000));
+  const std::pair<const char*, time_t> kCases[] = {
+      {"Expires=Wed, 21 Oct 2026 07:28:00 GMT", 1792567680},
+      {"Expires=Wed, 21-Oct-2026 07:28:00 GMT", 1792567680},
+      {"Max-Age=60; Expires=Wed, 21 Oct 2026 07:28:00 GMT", 1'000'060},
+      {"Max-Age=0", 1'000'000},
+      {"Max-Age=9223372036854775807", 1'000'000 + 400 * 86'400},
+      {"Expires=Wed, 21-Oct-999999999 07:28:00 GMT", 0},
+      {"Max-Age=soon", 0},
+  };
+  for (const auto& [attributes, expiry] : kCases) {
+    CHttpRequest request = Get();
+    request.EnableResponseHeaders();
+    request.SetReply({.headerLines = {std::string("Set-Cookie: sid=abc; ") + attributes}});
+    std::map<Welm::CStringT, HttpCookieItem> cookies;
+    request.ParseSetCookie({"sid"}, cookies);
+    EXPECT_EQ(cookies["sid"].expiry.ToTimeT(), expiry) << attributes;
+  }
 }
 
 TEST(Request, TheClientIntroducesItself) {

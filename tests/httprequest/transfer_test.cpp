@@ -126,7 +126,7 @@ TEST(Transfer, RepliesHaveACap) {
     int32_t type;
     uint32_t size;
     int32_t curlCode;
-  } cases[] = {{7, 900'000, 0}, {7, 2'200'000, 23}, {604, 5'000'000, 0}};
+  } cases[] = {{7, 1'300'000, 0}, {7, 2'100'000, 0}, {7, 2'200'000, 23}, {604, 5'000'000, 0}};
   for (const auto& [type, size, curlCode] : cases) {
     CHttpRequest request(type, web.Url("/?size=" + std::to_string(size)), kGet);
     ASSERT_TRUE(engine.Run(request));
