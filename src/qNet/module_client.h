@@ -23,9 +23,14 @@ class CNetModuleClient final : ProcessLibraries,
   NV_webservice::QuroCryptoUtilImp m_crypto;
 };
 
+// The two functions that such a host looks up by name.
+#pragma GCC visibility push(default)
+
 /// The caller's, until it is given to `TermModule`.
 Welm::IWelmMessageQueueClient* InitModule();
 /// -1 without a module.
 int32_t TermModule(Welm::IWelmMessageQueueClient* module);
+
+#pragma GCC visibility pop
 
 }  // namespace qNet

@@ -32,6 +32,7 @@ TEST(Module, AnswersItsHost) {
   ASSERT_TRUE(module) << module.Error();
   EXPECT_STREQ(module.Client().GetModuleName(), "com.Norvane.module.WebService");
   EXPECT_EQ(module.Find<int(void*)>("TermModule")(nullptr), -1);
+  EXPECT_NE(module.Find<void*()>("_ZN4qNet10InitModuleEv"), nullptr) << "the network module alone";
 
   EXPECT_NE(module.Query<IqWebServiceNetDiagnostic>(kNetDiagnostic), nullptr);
   EXPECT_EQ(module.Client().QueryInterface(""), nullptr);
