@@ -49,6 +49,12 @@ std::string make_hidden_state_path(const std::string& target, std::string_view s
   return path.substr(0, slash + 1) + "." + path.substr(slash + 1) + std::string(suffix);
 }
 
+void RemoveDownloadState(const std::string& statePath) {
+  if (statePath.empty()) return;
+  Welm::Files().Remove(statePath);
+  Welm::Files().Remove(statePath + kUnfinished);
+}
+
 std::string make_upload_state_path(const std::string& localPath, const UploadFileInfo& info) {
   const std::string root = Welm::CFileName::GetSpecialDirectory(Welm::CFileName::kDataFolder, 1);
   if (root.empty() || info.userJid.empty()) return {};

@@ -18,7 +18,6 @@ using NV_webservice::httprequest::GrowingName;
 
 constexpr int64_t kFirstRange = 4'194'304;
 constexpr int kMostRestarts = 3;
-constexpr char kTemporary[] = ".tmp";  // the ending of a state file that isn't whole yet
 constexpr int64_t kUnknown = std::numeric_limits<int64_t>::max();
 /// However slowly bytes come, they are written after that time.
 constexpr auto kLongestKept = Welm::TimeDelta::FromSeconds(4);
@@ -245,7 +244,7 @@ std::function<int32_t()> commuter_dnldsession::Commit() {
       [this, state = IsResumable() ? m_state->Write(params.keyText) : std::string()]() -> int32_t {
         if (!m_data.Sync()) return kNotWritten;
         const bool isKept = state.empty() || m_statePath.empty() ||
-                            Welm::ReplaceFile(m_statePath, state, 0600, kTemporary);
+                            Welm::ReplaceFile(m_statePath, state, 0600, kUnfinished);
         if (!isKept) {
           Welm::Log(Welm::LogLevel::Info, "[commuter] a download goes on without its state file");
         }
@@ -275,20 +274,15 @@ int32_t commuter_dnldsession::PutInPlace() {
   const bool isStored = m_data.Sync();
   const bool isClosed = m_data.Close();
   if (isStored && isClosed && params.onWhole && params.onWhole(m_name.Path())) {
-    RemoveState();
+    RemoveDownloadState(m_statePath);
     return 0;
   }
   RemoveFiles();
   return kNotWritten;
 }
 
-void commuter_dnldsession::RemoveState() {
-  Welm::Files().Remove(m_statePath);
-  Welm::Files().Remove(m_statePath + kTemporary);  // of a run that was killed
-}
-
 void commuter_dnldsession::RemoveFiles() {
-  RemoveState();
+  RemoveDownloadState(m_statePath);
   Welm::Files().Remove(m_name.Path());
 }
 

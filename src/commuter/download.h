@@ -54,7 +54,6 @@ class commuter_dnldsession final : public commuter_curlsession {
   bool LoadState();
   bool HoldsWhatIsRecorded(const DownloadState& state);
   int32_t PutInPlace();
-  void RemoveState();
   void RemoveFiles();
 
   NV_webservice::httprequest::GrowingName m_name;

@@ -52,8 +52,7 @@ void CQuroFileService::GetFileDigest(const Text& path, Text& digest) {
 
 void CQuroFileService::DeleteResumeFiles(const Text& path) {
   if (path.empty()) return;
-  const std::string state = commuter::make_hidden_state_path(path, commuter::kFragmentsSuffix);
   const Text data = NV_webservice::httprequest::WithRoomForEndings(path) + ".qmdownload";
-  if (!state.empty()) Welm::Files().Remove(state);
+  commuter::RemoveDownloadState(commuter::make_hidden_state_path(path, commuter::kFragmentsSuffix));
   if (Welm::welm_safe_path(data)) Welm::Files().Remove(data);
 }
