@@ -8,6 +8,14 @@ cmake --install "$build" --prefix "$PWD/package" > /dev/null
 cmake -G Ninja -S "$example" -B build -DCMAKE_PREFIX_PATH="$PWD/package"
 cmake --build build
 
+# The libraries are hardened, and don't tell where they were built.
+source=$(readlink -f "$example/..")
+for library in package/lib/*.so; do
+  readelf --dynamic --segments --dyn-syms --wide "$library" > facts
+  for fact in BIND_NOW GNU_RELRO __stack_chk_fail _chk@; do grep -F "$fact" facts > /dev/null; done
+  if strings --all "$library" | grep -F -e "$source" -e "$(readlink -f "$build")"; then exit 1; fi
+done
+
 # Every header brings what it needs.
 (cd package/include && find qWebService -name '*.h' | sed 's/.*/#include <&>/') > headers.cpp
 # shellcheck disable=SC2046

@@ -1,4 +1,5 @@
 // Who may know the user beside the product's own domains. A customer's servers may have any.
+#include "core/constants.h"
 #include "core/context.h"
 #include "httprequest/url_parts.h"
 
@@ -64,6 +65,18 @@ constexpr Welm::CStringT StandIns::*kStandIns[] = {
     &StandIns::openCalendarDomain,
 };
 
+/// The deployment may have them outside the product's domains.
+constexpr ServiceAddress kOwnServers[] = {
+    g_CommercialWebHost,      g_GovernmentWebHost,
+    g_GovernmentDevWebHost,   g_SecondaryWebHost,
+    g_RegionalWebHost,        g_ProfileCardHost,
+    g_DirectoryHost,          g_LogServiceHost,
+    g_LogFilesHost,           g_DevelopmentLogFilesHost,
+    g_GovernmentLogFilesHost, g_RegionalLogFilesHost,
+    g_PartnerWebHost,         g_PollingHost,
+    g_ApiServiceHost,
+};
+
 /// The host of an address with or without a scheme.
 Welm::CStringT HostOf(const Welm::CStringT& address) {
   const bool isUrl = address.find("://") != address.npos;
@@ -78,10 +91,15 @@ std::shared_ptr<const CNVWebServiceContext::HostSet> CNVWebServiceContext::GetAn
   const auto add = [&](const Welm::CStringT& address) {
     if (!address.empty()) addresses.append(address).append(" ");
   };
-  for (const Domains& record : m_domains) {
+  for (const Domains& record : user.domains) {
     for (const auto domain : kAnnounced) add(record.*domain);
   }
   for (const auto domain : kStandIns) add(user.urls.*domain);
+  for (const Welm::CStringT& address : user.announced) add(address);
+  for (const auto* address :
+       {&user.microServiceEndpoint, &user.pollingServer, &user.logFilesServer}) {
+    add(*address);
+  }
   if (m_announcedHosts && addresses == m_announced) return m_announcedHosts;
 
   const auto hosts = std::make_shared<HostSet>();
@@ -89,8 +107,30 @@ std::shared_ptr<const CNVWebServiceContext::HostSet> CNVWebServiceContext::GetAn
   for (int next = 0; (next = addresses.Tokenize(' ', next, address));) {
     if (!address.empty()) hosts->insert(HostOf(address));
   }
+  for (const ServiceAddress& own : kOwnServers) hosts->insert(HostOf(own));
   m_announced = std::move(addresses);
   return m_announcedHosts = hosts;
+}
+
+Welm::CStringT CNVWebServiceContext::ForServer(const Welm::CStringT& address,
+                                               const Welm::CSensitiveStringT& text) {
+  return MayKnowUser(WithHttps(address)) ? text.Reveal() : Welm::CStringT();
+}
+
+const Welm::CStringT& CNVWebServiceContext::Announce(const Welm::CStringT& address) {
+  return *user.announced.insert(address).first;
+}
+
+bool CNVWebServiceContext::Trusts(const CHttpRequest& request) {
+  return user.Owns(request) && MayKnowUser(request.GetAnsweredURL());
+}
+
+void CNVWebServiceContext::KeepTrusted(ServerDomainInfo& info) {
+  const auto keep = [&](Welm::CStringT& domain) {
+    if (!MayKnowUser(WithHttps(domain))) domain.clear();
+  };
+  for (const auto domain : kAnnounced) keep(info.*domain);
+  keep(info.collectionOption.m_url);
 }
 
 bool CNVWebServiceContext::MayKnowUser(const Welm::CStringT& url) {

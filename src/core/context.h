@@ -60,20 +60,31 @@ class CNVWebServiceContext {
   bool GetBaseURLFromURL(const Welm::CStringT& url, int32_t typedRequestId, Welm::CStringT& base);
 
   void SetWebServer(const Welm::CStringT& url) { m_webServer = url; }
-  void SetPollingServer(const Welm::CStringT& url) { m_pollingServer = url; }
 
-  /// Whether the URL leads to the product's own servers, over https. Nobody else may learn who
-  /// asks.
+  // Which server may learn what. Its address decides: the product's own servers, and those that
+  // they or the host have announced, may know the user, over https. Any other address may come from
+  // anybody, so its server learns no more than what the caller gives it.
+
   bool MayKnowUser(const Welm::CStringT& url);
+  /// Something that tells who asks, for that server; empty when it may not know.
+  Welm::CStringT ForServer(const Welm::CStringT& address, const Welm::CSensitiveStringT& text);
+  /// For an address that one of these servers, or the host in its settings, has named: until he
+  /// leaves, that server may know the user, too.
+  const Welm::CStringT& Announce(const Welm::CStringT& address);
+  /// Whether the reply comes from such a server, and to the user who has asked. No other reply may
+  /// change what the module knows of him and his servers.
+  bool Trusts(const CHttpRequest& request);
+  /// Clears the domains of all others.
+  void KeepTrusted(ServerDomainInfo& info);
   /// The web server, and what servers have announced: hosts that may know the user, too.
   std::shared_ptr<const HostSet> GetAnnouncedHosts();
 
   // What servers have announced: the primary record (0) and the one of meetings (1).
 
   void SetDomainRecord(int32_t kind, const ServerDomainInfo& info);
-  const ServerDomainInfo& GetDomainRecord(int32_t kind) const { return m_domains[kind != 0]; }
-  void SetNWSDomain(const Welm::CStringT& domain) { m_domains[0].nwsDomain = domain; }
-  void SetPBXDomain(const Welm::CStringT& domain) { m_domains[0].pbxWebDomain = domain; }
+  const ServerDomainInfo& GetDomainRecord(int32_t kind) const { return user.domains[kind != 0]; }
+  void SetNWSDomain(const Welm::CStringT& domain) { user.domains[0].nwsDomain = domain; }
+  void SetPBXDomain(const Welm::CStringT& domain) { user.domains[0].pbxWebDomain = domain; }
 
   /// Where telemetry of that channel (3 or 4) is collected.
   MonitorLogCollectorConfig GetCollectionOption(int32_t channel) const;
@@ -82,7 +93,8 @@ class CNVWebServiceContext {
     m_lastMeetingOption = option;
   }
 
-  // Headers, cookies and parameters. A header stands once, however often it is added.
+  // Headers, cookies and parameters. A header stands once, however often it is added. Those that
+  // tell who asks are only added for servers that may know him.
 
   /// False when nobody is there to answer for the request: it must not be sent.
   bool AddCommonHeaders(CHttpRequest& request, const HeaderChoice& choice = {});
@@ -143,7 +155,6 @@ class CNVWebServiceContext {
 
   User user;
   Welm::CStringT m_fallbackDomain;  // for joining a meeting when the usual server can't
-  Welm::CStringT m_logFilesServer;  // takes log files, when servers have named one
   Welm::CStringT m_lpV, m_opV;    // "lp_v" and "op_v", by which servers judge the client's policies
   Welm::CStringT m_bookmarkHash;  // of the bookmarks that the host has
   Welm::CStringT m_previewServerURL;  // the first choice for a preview of a meeting
@@ -157,8 +168,6 @@ class CNVWebServiceContext {
   const Welm::CStringT& GetRestrictedAccountId();
 
   Welm::CStringT m_webServer;  // empty until somebody asks
-  Welm::CStringT m_pollingServer;
-  ServerDomainInfo m_domains[2];
   Welm::CStringT m_announced;  // the addresses of these hosts, one after the other
   std::shared_ptr<const HostSet> m_announcedHosts;
   MonitorLogCollectorConfig m_lastMeetingOption;  // the last one that had an address

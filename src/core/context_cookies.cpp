@@ -42,8 +42,7 @@ void CNVWebServiceContext::MergeCookies(const Cookies& cookies) {
 }
 
 void CNVWebServiceContext::TakeOverReplyCookies(const CHttpRequest& request) {
-  if (!user.Owns(request)) return;
-  if (!MayKnowUser(request.GetAnsweredURL())) return;  // nobody else may speak to the servers
+  if (!Trusts(request)) return;
   std::vector<Welm::CStringT> values;
   request.GetResponseHeaderValues("Set-Cookie", values);
   std::set<Welm::CStringT> names;

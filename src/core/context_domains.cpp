@@ -3,13 +3,13 @@
 
 void CNVWebServiceContext::SetDomainRecord(int32_t kind, const ServerDomainInfo& info) {
   if (kind != 0 && kind != 1) return;
-  m_domains[kind] = info;
+  user.domains[kind] = info;
   if (kind == 1) RememberMeetingOption();
 }
 
 MonitorLogCollectorConfig CNVWebServiceContext::GetCollectionOption(int32_t channel) const {
   if (channel != 3 && channel != 4) return {};
-  const MonitorLogCollectorConfig& own = m_domains[channel == 4].collectionOption;
+  const MonitorLogCollectorConfig& own = user.domains[channel == 4].collectionOption;
   if (!own.m_url.empty()) return own;
   if (channel == 3 && !m_lastMeetingOption.m_url.empty()) return m_lastMeetingOption;
   MonitorLogCollectorConfig nowhere;
@@ -20,11 +20,11 @@ MonitorLogCollectorConfig CNVWebServiceContext::GetCollectionOption(int32_t chan
 void CNVWebServiceContext::SetCollectionOption(int32_t channel,
                                                const MonitorLogCollectorConfig& option) {
   if (channel != 3 && channel != 4) return;
-  m_domains[channel == 4].collectionOption = option;
+  user.domains[channel == 4].collectionOption = option;
   if (channel == 4) RememberMeetingOption();
 }
 
 void CNVWebServiceContext::RememberMeetingOption() {
-  const MonitorLogCollectorConfig& option = m_domains[1].collectionOption;
+  const MonitorLogCollectorConfig& option = user.domains[1].collectionOption;
   if (!option.m_url.empty()) m_lastMeetingOption = option;
 }

@@ -61,7 +61,9 @@ void AddClientVersionParam(CHttpRequest& request) {
   request.AddParam("cv", Welm::GetCurrentVersion());
 }
 
-bool CNVWebServiceContext::AddCommonHeaders(CHttpRequest& request, const HeaderChoice& choice) {
+bool CNVWebServiceContext::AddCommonHeaders(CHttpRequest& request, const HeaderChoice& wanted) {
+  HeaderChoice choice = wanted;
+  choice.identity &= MayKnowUser(request.GetURL());
   request.m_preparedAt = std::chrono::steady_clock::now();
   request.SetHeaderFlags(Pack(choice));
   request.SetAnnouncedHosts(GetAnnouncedHosts());
@@ -148,7 +150,7 @@ const Welm::CStringT& CNVWebServiceContext::GetRestrictedAccountId() {
 }
 
 void CNVWebServiceContext::AddSessionKeyCookie(CHttpRequest& request) {
-  request.SetAnnouncedHosts(GetAnnouncedHosts());
+  if (!MayKnowUser(request.GetURL())) return;
   m_sessionKey.AddTo(request, crypto::UrlEscape(GetClientGUID()));
 }
 
@@ -173,6 +175,7 @@ bool CNVWebServiceContext::AddClientID2HeaderWithKey(CHttpRequest& request,
 }
 
 void CNVWebServiceContext::AddClientID2Header(CHttpRequest& request) {
+  if (!MayKnowUser(request.GetURL())) return;
   if (m_tnsPublicKey.empty()) m_tnsPublicKey = ReadTnsPublicKey();
   AddClientID2HeaderWithKey(request, m_tnsPublicKey);
 }
@@ -186,7 +189,7 @@ const Welm::CStringT& CNVWebServiceContext::GetPreSigValue(bool renew) {
 }
 
 void CNVWebServiceContext::AddPreSigHeader(CHttpRequest& request, bool renew) {
-  SetHeader(request, "x-qm-presig", GetPreSigValue(renew));
+  if (MayKnowUser(request.GetURL())) SetHeader(request, "x-qm-presig", GetPreSigValue(renew));
 }
 
 bool CNVWebServiceContext::GenerateSessionKey(Welm::CSensitiveStringT& key,

@@ -13,6 +13,7 @@ const Welm::CStringT kCapabilities = "QP-CAP";
 
 void CNVWebServiceContext::AddPBXToken(CHttpRequest& request, const Welm::CStringT& headerName) {
   constexpr uint64_t kAlways = 0x2cf;
+  if (!MayKnowUser(request.GetURL())) return;
   if (headerName == "Authorization") {
     request.AddBearerAuthorization(user.phoneKey.Reveal());  // which redirects don't take elsewhere
   } else {

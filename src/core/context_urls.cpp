@@ -92,47 +92,47 @@ Welm::CStringT CNVWebServiceContext::GetWebServerURL(int32_t serviceKind) {
 Welm::CStringT CNVWebServiceContext::GetServerDomain(int32_t serviceKind) {
   const KindRule* const rule = FindRule(serviceKind);
   if (!rule) return {};
-  Welm::CStringT& first = m_domains[rule->firstRecord].*rule->domain;
+  Welm::CStringT& first = user.domains[rule->firstRecord].*rule->domain;
   if (!first.empty() || !rule->defaultHost) return Complete(first);
-  return Complete(m_domains[!rule->firstRecord].*rule->domain);
+  return Complete(user.domains[!rule->firstRecord].*rule->domain);
 }
 
 Welm::CStringT CNVWebServiceContext::GetNWSWebServerURL(int32_t typedRequestId) {
   const bool isLobbyRequest = (typedRequestId >= 62 && typedRequestId <= 69) ||
                               typedRequestId == 234 || typedRequestId == 238;
-  Welm::CStringT& domain = m_domains[kPrimary].onQuroDomain;
+  Welm::CStringT& domain = user.domains[kPrimary].onQuroDomain;
   return isLobbyRequest && !domain.empty() ? Complete(domain) : GetWebServerURL();
 }
 
 Welm::CStringT CNVWebServiceContext::GetPollingServerURL() {
-  if (m_pollingServer.empty()) m_pollingServer = g_PollingHost;
-  return m_pollingServer;
+  if (user.pollingServer.empty()) user.pollingServer = g_PollingHost;
+  return user.pollingServer;
 }
 
 Welm::CStringT CNVWebServiceContext::GetPBXWebServerURL() {
-  return Complete(m_domains[kPrimary].pbxWebDomain);
+  return Complete(user.domains[kPrimary].pbxWebDomain);
 }
 
 Welm::CStringT CNVWebServiceContext::GetUserAPIServerURL(int32_t alternate) {
-  return Complete(alternate ? user.urls.emailDomain : m_domains[kPrimary].emailDomain);
+  return Complete(alternate ? user.urls.emailDomain : user.domains[kPrimary].emailDomain);
 }
 
 Welm::CStringT CNVWebServiceContext::GetUserAPIServerURL2() {
-  return Complete(m_domains[kPrimary].quroEventsTabUrl);
+  return Complete(user.domains[kPrimary].quroEventsTabUrl);
 }
 
 Welm::CStringT CNVWebServiceContext::GetMailServerURL() {
-  return Complete(m_domains[kPrimary].xaigDomain);
+  return Complete(user.domains[kPrimary].xaigDomain);
 }
 
 Welm::CStringT CNVWebServiceContext::GetDocsServerURL() {
-  Welm::CStringT& ofMeetings = m_domains[kSecondary].dasJoinDomain;
-  return Complete(ofMeetings.empty() ? m_domains[kPrimary].dasJoinDomain : ofMeetings);
+  Welm::CStringT& ofMeetings = user.domains[kSecondary].dasJoinDomain;
+  return Complete(ofMeetings.empty() ? user.domains[kPrimary].dasJoinDomain : ofMeetings);
 }
 
 Welm::CStringT CNVWebServiceContext::GetLogFilesUrl() {
   using namespace NV_webservice::httprequest;
-  if (!m_logFilesServer.empty()) return m_logFilesServer;
+  if (!user.logFilesServer.empty()) return user.logFilesServer;
   const Welm::CStringT server = GetWebServerURL();
   if (IsDevDomainURL(server)) return g_DevelopmentLogFilesHost;
   if (IsGovDomainURL(server)) return g_GovernmentLogFilesHost;

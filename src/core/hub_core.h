@@ -96,13 +96,13 @@ struct HubCore : NV_webservice::httprequest::IWebAddresses {
   const std::vector<Welm::CStringT>& GetOwnOrigins() override { return ownOrigins; }
 
   /// Who serves what, from a reply to the signed-in user or (`inMeeting`) to a participant. Stores
-  /// it, and tells the sinks; not for a former user. Without a request, the host has brought the
-  /// reply.
+  /// it, and tells the sinks, when such replies are trusted. Without a request, the host has
+  /// brought the reply: then only servers count that are known already.
   void ApplyServerDomainFromResponse(const CNVWebServiceContext::CHttpRequest* request,
                                      const com::norvane::webapp::proto::Response& reply,
                                      int32_t inMeeting, ServerDomainInfo& info);
   /// The same for hosts that stand in for the usual ones.
-  void OnProxyDomainReceived(const CNVWebServiceContext::CHttpRequest* request,
+  void OnProxyDomainReceived(const CNVWebServiceContext::CHttpRequest& request,
                              const com::norvane::webapp::proto::Response& reply, int32_t inMeeting,
                              ProxyDomainInfo_s& info);
   /// Nothing stays of what was known before.

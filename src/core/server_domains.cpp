@@ -5,6 +5,7 @@
 #include "core/endpoints.h"
 #include "core/hub_core.h"
 #include "httprequest/own_domains.h"
+#include "httprequest/url_parts.h"
 #include "platform/settings.h"
 #include "platform/stores.h"
 #include "qNet/url_request_client.h"
@@ -49,6 +50,14 @@ void Remember(const Welm::CStringT& url, const Welm::CStringT& previous,
   }
 }
 
+/// Empty for a domain that leads nowhere: who has no other server could never sign in again.
+Welm::CStringT ServerAt(const Welm::CStringT& domain) {
+  constexpr size_t kSchemeLength = 8;
+  const Welm::CStringT url = WithHttps(domain);
+  const bool hasOtherScheme = url.find("://", kSchemeLength) != url.npos;
+  return hasOtherScheme || NV_webservice::httprequest::CertifiedHost(url).empty() ? "" : url;
+}
+
 /// Contacts stay where they are, whichever web server is chosen.
 void KeepContactDomain(CNVWebServiceContext& context, const Welm::CStringT& domain) {
   if (domain.empty()) return;
@@ -71,18 +80,25 @@ void ReadProxyOptions(const com::norvane::webapp::proto::ProxyDomain& message,
 void HubCore::ApplyServerDomainFromResponse(const CNVWebServiceContext::CHttpRequest* request,
                                             const com::norvane::webapp::proto::Response& reply,
                                             int32_t inMeeting, ServerDomainInfo& info) {
-  if (!reply.has_serverdomain() || (request && !user.Owns(*request))) return;
+  if (request) {
+    if (!context.Trusts(*request)) return;
+    if (reply.has_microserviceendpoint()) user.microServiceEndpoint = reply.microserviceendpoint();
+    context.Announce(reply.pnsserviceendpoint());
+    context.Announce(reply.qpnsnotifyurl());
+  }
+  if (!reply.has_serverdomain()) return;
   FromProtoToData(reply.serverdomain(), info);
+  if (!request) context.KeepTrusted(info);
   int32_t loginKind = kUsualLogin;
   if (reply.has_profile()) loginKind = reply.profile().int32value7();
   SetServerDomainInfo(inMeeting ? kMeeting : kSignIn, info, loginKind);
   sinks.Notify(&INVWebServiceSink::OnServerDomainInfo, inMeeting, info);
 }
 
-void HubCore::OnProxyDomainReceived(const CNVWebServiceContext::CHttpRequest* request,
+void HubCore::OnProxyDomainReceived(const CNVWebServiceContext::CHttpRequest& request,
                                     const com::norvane::webapp::proto::Response& reply,
                                     int32_t inMeeting, ProxyDomainInfo_s& info) {
-  if (!reply.has_proxydomain() || (request && !user.Owns(*request))) return;
+  if (!reply.has_proxydomain() || !context.Trusts(request)) return;
   FromProtoToData(reply.proxydomain(), info);
   SetAccountURLSet(info);
   sinks.Notify(&INVWebServiceSink::OnProxyDomainInfo, inMeeting, info);
@@ -99,7 +115,7 @@ bool HubCore::MayMeetingChooseServer(const Welm::CStringT& webDomain) const {
 
 void HubCore::SetServerDomainInfo(int32_t mode, const ServerDomainInfo& info, int32_t loginKind) {
   const Welm::CStringT previous = context.GetWebServerURL();
-  const Welm::CStringT url = "https://" + info.webDomain;
+  const Welm::CStringT url = ServerAt(info.webDomain);
   if (mode == kLastRun) {
     const Welm::CStringT chosen = SettingOfWebServer();
     if (!chosen.empty() && chosen != url) return KeepContactDomain(context, info.ucsDomain);
@@ -107,11 +123,10 @@ void HubCore::SetServerDomainInfo(int32_t mode, const ServerDomainInfo& info, in
 
   const bool inMeeting = mode == kMeeting;
   context.SetDomainRecord(inMeeting, info);
-  if (inMeeting && !info.pollingService.empty()) {
-    context.SetPollingServer("https://" + info.pollingService);
-  }
-  if (!info.logDomain.empty() && !(inMeeting && !context.GetDomainRecord(0).logDomain.empty())) {
-    context.m_logFilesServer = "https://" + info.logDomain;
+  const Welm::CStringT polls = ServerAt(info.pollingService), logs = ServerAt(info.logDomain);
+  if (inMeeting && !polls.empty()) user.pollingServer = polls;
+  if (!logs.empty() && !(inMeeting && !context.GetDomainRecord(0).logDomain.empty())) {
+    user.logFilesServer = logs;
   }
 
   // Requests will go there, so their ways are looked up ahead.
@@ -119,7 +134,7 @@ void HubCore::SetServerDomainInfo(int32_t mode, const ServerDomainInfo& info, in
   const Welm::CStringT& chatHost = inMeeting ? info.xmpp : info.xmppDesktop;
   if (!chatHost.empty()) newServers.push_back("https://" + chatHost);
 
-  const bool isNew = !info.webDomain.empty() && url != previous;
+  const bool isNew = !url.empty() && url != previous;
   if (isNew && (!inMeeting || MayMeetingChooseServer(info.webDomain))) {
     context.SetWebServer(url);
     newServers.push_back(url);

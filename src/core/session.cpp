@@ -39,7 +39,9 @@ void QuroSessionMgr::SetMemo(SessionMemoIndex memo, const Welm::CSensitiveString
 }
 
 bool QuroSessionMgr::OnRequestDone(const CHttpRequest& request) {
-  if (!m_core.client || !m_core.user.Owns(request)) return false;
+  constexpr int32_t kSessionExpired = 206;
+  if (!m_core.client || !m_core.context.Trusts(request)) return false;
+  if (!m_core.client->ShouldResendForResultCode(request, kSessionExpired)) return false;
   const CQuroSessionMemo& session = m_memos[kWebSessionMemo];
   const bool hasNewerId = !session.m_value.IsEmpty() && request.m_preparedAt < session.m_setTime;
   auto again = request.Clone();
@@ -70,7 +72,7 @@ bool QuroSessionMgr::UpdateWebSessionState(const Welm::CSensitiveStringT& carrie
 }
 
 bool QuroSessionMgr::ParkRequestAndUpdateSession(BaseRequest& typed, const CHttpRequest& request) {
-  if (!m_core.client || !m_core.user.Owns(request)) return false;
+  if (!m_core.client || !m_core.context.Trusts(request)) return false;
   const bool waits = m_core.client->AddWaitingTypedRequest(typed);
   UpdateWebSessionState(request.GetSessionValue());
   return waits;

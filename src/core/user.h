@@ -4,6 +4,7 @@
 
 #include <map>
 #include <memory>
+#include <set>
 
 #include "core/passphrases.h"
 #include "core/session_memo.h"
@@ -37,8 +38,13 @@ struct User {
 
   Secret meetingKey;  // with which he has joined his last meeting
 
-  Text microServiceEndpoint;   // of his chat
-  ProxyDomainInfo_s urls;      // of servers that stand in for the usual ones
+  // What servers have announced.
+  ServerDomainInfo domains[2];  // for him, and for his meetings
+  Text pollingServer, logFilesServer;
+  Text microServiceEndpoint;  // of his chat
+  ProxyDomainInfo_s urls;     // of servers that stand in for the usual ones
+  std::set<Text> announced;   // beside these
+
   Text linkPattern;            // links that open in the client; empty: none
   int32_t shortestSearch = 0;  // for contacts, in characters; 0: as usual
   int32_t longestSearch = 0;

@@ -24,9 +24,17 @@ int32_t StatusOf(std::string_view line) {
 }
 
 bool IsOneOf(std::string_view name, std::span<const std::string_view> names) {
-  return std::ranges::any_of(names, [&](std::string_view each) {
-    return Welm::CompareAnyCase(name, each) == 0;
-  });
+  return std::ranges::any_of(
+      names, [&](std::string_view each) { return Welm::CompareAnyCase(name, each) == 0; });
+}
+
+/// These describe the client, the body and the wanted reply.
+bool IsForAnybody(std::string_view line) {
+  constexpr std::string_view kNames[] = {
+      "accept",     "accept-encoding", "content-type",   "expect",           "range",
+      "user-agent", "quro-file-path",  "quro-file-size", "quro-file-sha256",
+  };
+  return IsOneOf(line.substr(0, line.find_first_of(":;")), kNames);
 }
 
 bool SplitHeader(std::string_view line, std::string_view& name, std::string_view& value) {

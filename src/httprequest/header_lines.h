@@ -19,6 +19,9 @@ int32_t StatusOf(std::string_view line);
 /// Whether the name is one of these, in any case.
 bool IsOneOf(std::string_view name, std::span<const std::string_view> names);
 
+/// Whether servers of others may get the header of this line. Most headers may tell who asks.
+bool IsForAnybody(std::string_view line);
+
 /// "Name: value" into its parts, trimmed. False for a line without ":".
 bool SplitHeader(std::string_view line, std::string_view& name, std::string_view& value);
 

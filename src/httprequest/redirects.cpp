@@ -9,19 +9,6 @@
 #include "platform/log.h"
 
 namespace NV_webservice::httprequest {
-namespace {
-
-/// They describe the client, the body and the wanted reply. Any other header may tell who asks.
-constexpr std::string_view kForStrangers[] = {
-    "accept",     "accept-encoding", "content-type",   "expect",           "range",
-    "user-agent", "quro-file-path",  "quro-file-size", "quro-file-sha256",
-};
-
-bool IsForStrangers(std::string_view line) {
-  return IsOneOf(line.substr(0, line.find_first_of(":;")), kForStrangers);
-}
-
-}  // namespace
 
 /// Empty when there was no redirect.
 Welm::CStringT CNVCUrlRequest::RedirectTarget() const {
@@ -60,7 +47,7 @@ bool CNVCUrlRequest::MayFollowRedirect() {
 void CNVCUrlRequest::ForgetUser() {
   curl_slist* headers = nullptr;
   for (const curl_slist* each = m_headers.get(); each; each = each->next) {
-    if (!IsForStrangers(each->data)) continue;
+    if (!IsForAnybody(each->data)) continue;
     if (curl_slist* longer = curl_slist_append(headers, each->data)) headers = longer;
   }
   CURL* const handle = m_handle.get();

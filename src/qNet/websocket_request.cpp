@@ -1,6 +1,7 @@
 #include "qNet/websocket_request.h"
 
 #include "httprequest/account_id.h"
+#include "httprequest/own_domains.h"
 #include "httprequest/request_types.h"
 #include "httprequest/url_parser.h"
 #include "httprequest/url_parts.h"
@@ -42,7 +43,8 @@ std::unique_ptr<CHttpRequest> CreateWebSocketRequest(const ConnectWebSocketReque
   }
   constexpr char kAccountHeader[] = "X-Quro-AccountId";
   const Welm::CStringT account = GetCurrentAccountId();
-  http->AddHeader(kAccountHeader + (": " + account), kAccountHeader, account);
+  if (MayKnowUser(url, nullptr))
+    http->AddHeader(kAccountHeader + (": " + account), kAccountHeader, account);
   http->SetWebSocketListener(request.m_listener);
   http->SetUserData(request.weak_from_this().lock());
   return http;

@@ -90,7 +90,7 @@ void MonitorLogs::PrepareItem(NV_webservice::IMonitorLogItem& item) {
 
 bool MonitorLogs::SetLogFilesHost(const Text& host) {
   if (host.empty()) return false;
-  m_core.context.m_logFilesServer = "https://" + host;
+  m_core.user.logFilesServer = "https://" + host;
   return true;
 }
 

@@ -110,9 +110,7 @@ bool RequestClientSide::RequestDoneForEmitterEntity(CHttpRequest& request, qBase
     emitter.OnRequestFailed(EmitterFailure::UnreadableReply, &request);
     return true;
   }
-  // Servers of others know nothing of the session, whatever their numbers look like.
-  const bool isChecked =
-      !(pendingMode & qBaseEmitter::kNoSessionCheck) && request.IsOwnServiceURLForTLS();
+  const bool isChecked = !(pendingMode & qBaseEmitter::kNoSessionCheck);
   if (isChecked && m_core.session.ResendForResultCode(request, response.result())) {
     result = EmitterResult::SentAgain;
   } else {

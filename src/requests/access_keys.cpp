@@ -27,7 +27,7 @@ void Store(QuroSessionMgr& session, const AccessKeys& keys) {
 AccessKeys TakeAccessKeys(HubCore& hub, const NV_webservice::httprequest::CHttpRequest& request,
                           const com::norvane::webapp::proto::Response& reply) {
   AccessKeys keys;
-  if (reply.result() != 0 || !reply.has_profile() || !hub.user.Owns(request)) return keys;
+  if (reply.result() != 0 || !reply.has_profile() || !hub.context.Trusts(request)) return keys;
   Welm::CSensitiveStringT phoneKey;
   Take(reply.profile().keyvaloptions67(), {{"qak", keys.qak},
                                            {"qakt", keys.qakLifetime},

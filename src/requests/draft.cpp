@@ -3,7 +3,7 @@
 #include <json/value.h>
 
 #include "crypto/encodings.h"
-#include "httprequest/url_parts.h"
+#include "httprequest/header_lines.h"
 #include "platform/json.h"
 #include "platform/machine.h"
 #include "requests/private_texts.h"
@@ -174,10 +174,12 @@ Draft& Draft::ParamsBesideFiles() {
 }
 
 Draft& Draft::Header(const Welm::CStringT& name, const Welm::CStringT& value) {
+  if (!IsPrivate() && !IsForAnybody(name)) return *this;
   return RefuseIf(!m_request->AddHeader(name + ": " + value, name, value));
 }
 
 Draft& Draft::HeaderLine(const Welm::CStringT& line) {
+  if (!IsPrivate() && !IsForAnybody(line)) return *this;
   return RefuseIf(!m_request->AddHeader(line));
 }
 
@@ -191,10 +193,12 @@ Draft& Draft::TrackingHeader() {
 }
 
 Draft& Draft::Bearer(const Welm::CStringT& token) {
+  if (!IsPrivate()) return *this;
   return RefuseIf(!m_request->AddBearerAuthorization(token));
 }
 
 Draft& Draft::Cookie(const Welm::CStringT& name, std::string_view value) {
+  if (!IsPrivate()) return *this;
   return RefuseIf(!m_request->AddCookie(name, crypto::UrlEscape(value)));
 }
 
@@ -205,11 +209,6 @@ Draft& Draft::UserAgent(const Welm::CStringT& agent) {
 
 Draft& Draft::Common(const HeaderChoice& choice) {
   m_common = choice;
-  return *this;
-}
-
-Draft& Draft::FromLink() {
-  m_isFromLink = true;
   return *this;
 }
 
@@ -263,7 +262,8 @@ Draft& Draft::QuietReply() {
 Draft& Draft::ToFile(const Welm::CStringT& path, int32_t option, const ResponseOptions& options) {
   m_request->SetDownload(path, option);
   m_request->EnableGzip(options);
-  return RefuseIf(path.empty());
+  // The system ends a path at its first zero byte, which would name another file.
+  return RefuseIf(path.empty() || path.find('\0') != path.npos);
 }
 
 Draft& Draft::EndsWithOwner() {
@@ -305,7 +305,7 @@ Draft& Draft::After(int32_t milliseconds) {
 RequestPtr Draft::Finish() {
   if (m_isRefused) return nullptr;
   m_request->SetURL(m_url);
-  if (m_isFromLink && !m_context.MayKnowUser(m_url)) m_common.identity = false;
+  m_request->SetAnnouncedHosts(m_context.GetAnnouncedHosts());  // for redirects
   if (m_hasCommonHeaders && !m_context.AddCommonHeaders(*m_request, m_common)) return nullptr;
   for (const auto& [name, secret] : m_secrets) {
     m_request->AddParam(name, Seal(secret.View(), m_request->GetSessionKey()));

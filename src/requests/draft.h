@@ -10,6 +10,9 @@
 // its header. A request that can't go out as it was meant is none: Finish gives null when there is
 // no server, when a needed text is empty, when a header or the body was refused, and when nobody is
 // signed in to answer for the request.
+//
+// Only servers that may know the user learn who asks; see context.h. In the clear, where others
+// read along, secrets, cookies, logins and most headers stay at home.
 #pragma once
 
 #include <concepts>
@@ -23,6 +26,7 @@
 #include "core/typed_requests.h"
 #include "httprequest/http_request.h"
 #include "httprequest/request_types.h"
+#include "httprequest/url_parts.h"
 
 namespace google::protobuf {
 class MessageLite;
@@ -63,7 +67,7 @@ class Draft {
   /// An empty text refuses the request.
   Draft& Needs(std::string_view text) { return RefuseIf(text.empty()); }
   Draft& Needs(const std::same_as<Welm::CSensitiveStringT> auto& secret) {
-    return RefuseIf(secret.IsEmpty());
+    return RefuseIf(secret.IsEmpty() || !IsPrivate());
   }
   Draft& RefuseIf(bool refused);
   /// In place of the one that the draft began with.
@@ -95,7 +99,7 @@ class Draft {
 
   Draft& Param(const char* name, const Welm::CStringT& value);
   Draft& Param(const char* name, const std::same_as<Welm::CSensitiveStringT> auto& secret) {
-    return Param(name, secret.Reveal());
+    return IsPrivate() ? Param(name, secret.Reveal()) : *this;
   }
   Draft& Param(const char* name, DecimalNumber auto number) {
     return Param(name, Welm::CStringT(std::to_string(number)));
@@ -157,9 +161,7 @@ class Draft {
 
   /// The common headers are written in this way in place of the usual one.
   Draft& Common(const HeaderChoice& choice);
-  /// For an address that somebody else has worded: only the product's own servers learn who asks.
-  Draft& FromLink();
-  /// For servers of others, which must not learn who asks.
+  /// For servers of others, which need none.
   Draft& NoCommonHeaders();
 
   /// What the context adds only to some requests, such as the versions of its keys.
@@ -206,6 +208,7 @@ class Draft {
   RequestPtr Finish();
 
  private:
+  bool IsPrivate() const { return NV_webservice::httprequest::IsHttps(m_url); }
   Draft& AddSegment(std::string_view escaped);
   Draft& AddQuery(std::string_view name, std::string_view escaped);
 
@@ -215,7 +218,6 @@ class Draft {
   std::vector<std::pair<const char*, Welm::CSensitiveStringT>> m_secrets;
   HeaderChoice m_common;
   bool m_hasCommonHeaders = true;
-  bool m_isFromLink = false;
   bool m_isRefused;
 };
 

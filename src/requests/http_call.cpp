@@ -43,8 +43,7 @@ class HttpCallEmitter final : public BusinessCall<HttpCall, NV_webservice::qConn
   bool ReadReply(CHttpRequest& request) {
     Reply reply(request, m_record.m_resultCode == kTransferFailed);
     const int32_t result = m_record.read ? m_record.read(reply) : 0;
-    // Servers of others know nothing of the session, whatever their numbers look like.
-    return m_record.isSessionChecked && m_record.m_success && request.IsOwnServiceURLForTLS() &&
+    return m_record.isSessionChecked && m_record.m_success &&
            m_core.session.ResendForResultCode(request, result);
   }
 };

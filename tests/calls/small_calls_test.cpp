@@ -197,7 +197,7 @@ TEST_F(SmallCalls, ACrashDumpNeedsAMailbox) {
   ServerDomainInfo domains;
   domains.logDomain = web.Url();
   core.context.SetDomainRecord(0, domains);
-  core.context.m_logFilesServer = web.Url();
+  core.user.logFilesServer = web.Url();
   web.On("/admin/uplog", ScriptedReply{});
   Send<Call>(fill, [](Call& r) { EXPECT_EQ(r.m_success, 1); });
   EXPECT_THAT(Last(), HasSubstr("type=crashdump [file=dump&from=QuroClient&"));

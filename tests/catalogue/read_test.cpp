@@ -30,7 +30,7 @@ class ReadReplies : public StartedHost {
   /// Status 0: there was no connection. Returns the result.
   int32_t Read(BaseRequest& typed, int status, const std::string& body,
                const std::vector<Welm::CStringT>& headers = {}) {
-    CHttpRequest request(888, "https://web.example/", 0);
+    CHttpRequest request(888, "https://gov.example/", 0);
     request.EnableResponseHeaders();
     NV_webservice::httprequest::HttpReply answer;
     answer.status = status;

@@ -511,7 +511,7 @@ TEST_F(WrittenRequests, OfChats) {
   Expect(cases);
 
   GetWhiteboardpreviewInfoRequest preview;
-  preview.m_baseUrl = "https://files.example";
+  preview.m_baseUrl = "https://stranger.example";
   preview.m_sessionId = "s";
   const RequestPtr request = core.typedRequests.Build(preview);
   EXPECT_EQ(*request->GetRequestInfo().postData, R"({"sessionId":"","shareLinks":null})");

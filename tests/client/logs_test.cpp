@@ -72,7 +72,7 @@ class Logs : public ServedHub<LogHost> {
     Welm::SetLogLevel(Welm::LogLevel::Info);
     SetKey("");
     core.services.push_back(&queue);
-    core.context.m_logFilesServer = web.Url();
+    core.user.logFilesServer = web.Url();
     web.On("/admin/uplog", {.body = "taken"});
     Welm::ResetLog();
     Welm::Log(Welm::LogLevel::Info, "a line");
@@ -212,7 +212,7 @@ TEST_F(Logs, MemoryLogsAreNamedAndSentWhenTheyMay) {
 
 TEST_F(Logs, FiveArriveOneAfterTheOther) {
   FileServer server;
-  core.context.m_logFilesServer = server.Url("keep");
+  core.user.logFilesServer = server.Url("keep");
   std::vector<std::string> bytes, files;
   for (int i = 0; i < 7; ++i) {
     bytes.push_back(std::string(100'000, char('a' + i)) + "\r\n\0-" + std::to_string(i));

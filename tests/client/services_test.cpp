@@ -233,19 +233,16 @@ TEST_F(Services, DetailsOfADownloadComeLastWhenItIsGood) {
   EXPECT_THAT(sent.Header("Cookie"), HasSubstr("qmk=m%20k"));
 }
 
-TEST_F(Services, KeysLeaveInTheClearOnlyForAServerThatIsConfiguredSo) {
+TEST_F(Services, KeysNeverLeaveInTheClear) {
   const std::string clear = "http://127.0.0.1:" + std::to_string(web.Port());
+  core.context.SetWebServer(clear);
   DownloadOptions_s options;
   options.qak = options.qmk = "k";
   options.preSignature = "p";
-  for (const bool isConfigured : {false, true}) {
-    if (isConfigured) core.context.SetWebServer(clear);
-    ASSERT_TRUE(services.DownloadByUrl(clear + "/f", target, id, options));
-    EXPECT_THAT(Hear(), testing::SizeIs(1));
-    const ReceivedRequest sent = web.Requests("/f").back();
-    EXPECT_EQ(sent.Header("qak") + sent.Header("x-qm-presig"), isConfigured ? "kp" : "");
-    EXPECT_EQ(sent.Header("Cookie").find("qmk=k") != std::string::npos, isConfigured);
-  }
+  ASSERT_TRUE(services.DownloadByUrl(clear + "/f", target, id, options));
+  EXPECT_THAT(Hear(), testing::SizeIs(1));
+  const ReceivedRequest sent = web.Requests("/f").back();
+  EXPECT_EQ(sent.Header("qak") + sent.Header("x-qm-presig") + sent.Header("Cookie"), "");
 }
 
 TEST_F(Services, ARelativeAddressStaysAtHome) {

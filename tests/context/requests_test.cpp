@@ -61,7 +61,7 @@ TEST_F(Requests, NeedAServer) {
 }
 
 TEST_F(Requests, AreNoneWhenAnythingIsRefused) {
-  const auto draft = [&] { return Post(m_context, "https://h", "a"); };
+  const auto draft = [&] { return Post(m_context, "https://gov.example", "a"); };
   EXPECT_NE(draft().Needs("x").Header("a", "b").Finish(), nullptr);
   EXPECT_EQ(draft().Needs("").Finish(), nullptr);
   EXPECT_EQ(draft().Header("a", "b\r\nc: d").Finish(), nullptr);
@@ -116,11 +116,37 @@ TEST_F(Requests, TellOnlyOwnServersWhoAsks) {
       {"https://evil.test/?https://gov.example", false},
   };
   for (const auto& [link, isOwn] : kLinks) {
-    const RequestPtr request = Get(m_context, link, "").FromLink().Finish();
+    const RequestPtr request = Get(m_context, link, "").Finish();
     ASSERT_NE(request, nullptr) << link;
     Welm::CStringT key;
     EXPECT_EQ(request->GetCookieValue("qak", key), isOwn) << link;
   }
+}
+
+TEST_F(Requests, KeepSecretsOutOfOpenLetters) {
+  const Welm::CSensitiveStringT secret = "s";
+  const auto info = [&](const char* server) {
+    return Post(m_context, server, "a")
+        .Cookie("c", "s")
+        .Bearer("s")
+        .Header("X-Token", "s")
+        .Header("Content-Type", "t")
+        .Param("p", secret)
+        .NoCommonHeaders()
+        .Finish()
+        ->GetRequestInfo();
+  };
+  const auto sealed = info("https://h"), open = info("http://h");
+  EXPECT_EQ(sealed.headers.size(), open.headers.size() + 1);
+  EXPECT_EQ(sealed.cookies.size() + sealed.params.size(), 2u);
+  EXPECT_EQ(sealed.bearer, secret);
+  EXPECT_TRUE(open.cookies.empty() && open.params.empty() && open.bearer.IsEmpty());
+  EXPECT_EQ(Post(m_context, "http://h", "a").Needs(secret).Finish(), nullptr);
+}
+
+TEST_F(Requests, WriteOnlyFilesThatTheirPathNames) {
+  const std::string path("/thesis.doc\0.png", 16);
+  EXPECT_EQ(Get(m_context, "https://h", "a").ToFile(path, 0, {}).Finish(), nullptr);
 }
 
 TEST_F(Requests, OfTheHostGoOutAsTheyAre) {

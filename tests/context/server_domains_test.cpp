@@ -83,13 +83,27 @@ TEST_F(Servers, OfAMeetingStandInForMissingOnes) {
   ServerDomainInfo logs;
   logs.logDomain = "log1.example";
   core.SetServerDomainInfo(1, logs, 102);
-  EXPECT_EQ(core.context.m_logFilesServer, "https://log1.example");
+  EXPECT_EQ(core.user.logFilesServer, "https://log1.example");
   logs.logDomain = "log2.example";
   core.SetServerDomainInfo(2, logs, 102);
   logs.logDomain = "log3.example";
   core.SetServerDomainInfo(1, logs, 102);
-  EXPECT_EQ(core.context.m_logFilesServer, "https://log2.example");
+  EXPECT_EQ(core.user.logFilesServer, "https://log2.example");
   EXPECT_EQ(WebServer(), "https://own.example") << "they named no other";
+}
+
+/// Nobody could sign in again there, also after a restart.
+TEST_F(Servers, ThatLeadNowhereAreNotUsed) {
+  core.SetWebDomain("https://own.example");
+  for (const char* const nowhere : {"web example", "http://w.example", "https://"}) {
+    ServerDomainInfo info = WebDomain(nowhere);
+    info.logDomain = info.pollingService = nowhere;
+    core.SetServerDomainInfo(2, info, 102);
+    EXPECT_EQ(WebServer(), "https://own.example") << nowhere;
+    EXPECT_EQ(core.user.logFilesServer + core.user.pollingServer, "") << nowhere;
+  }
+  core.SetServerDomainInfo(2, WebDomain("https://w.example"), 102);
+  EXPECT_EQ(WebServer(), "https://w.example");
 }
 
 TEST_F(Servers, OfGovernmentsAreRememberedWithConsent) {
@@ -120,12 +134,13 @@ TEST_F(Servers, ComeWithRepliesAndReachTheSinks) {
   core.sinks.Add(&sink);
   com::norvane::webapp::proto::Response reply;
   ServerDomainInfo info;
-  core.ApplyServerDomainFromResponse(nullptr, reply, 0, info);
+  const CNVWebServiceContext::CHttpRequest request(7, "https://gov.example/", 1);
+  core.ApplyServerDomainFromResponse(&request, reply, 0, info);
   reply.mutable_serverdomain()->set_webdomain("r.example");
   reply.mutable_serverdomain()->mutable_collectionoption()->set_collectionurl("c.example");
-  core.ApplyServerDomainFromResponse(nullptr, reply, 1, info);
+  core.ApplyServerDomainFromResponse(&request, reply, 1, info);
   EXPECT_EQ(core.context.GetCollectionOption(4).m_url, "c.example");
-  core.ApplyServerDomainFromResponse(nullptr, reply, 0, info);
+  core.ApplyServerDomainFromResponse(&request, reply, 0, info);
   EXPECT_EQ(sink.seen, "1r.example 0r.example ");
   EXPECT_EQ(core.context.GetDomainRecord(0).webDomain, "r.example");
 }

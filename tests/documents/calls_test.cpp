@@ -256,6 +256,7 @@ TEST_F(CloudTest, ToldWhoAsksAreOnlyServersOfTheProductAndTheirAgents) {
   EXPECT_EQ(CookieOf(ask("", foreignAgent), "qak"), "session1");
   EXPECT_EQ(CookieOf(draw(), "qmk"), "k");
 
+  core.user = {};
   service.SignedOut();
   EXPECT_TRUE(isAnonymous(draw()));
 }

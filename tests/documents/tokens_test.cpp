@@ -109,6 +109,7 @@ TEST_F(TokensTest, OfOneUserAreNotTheNextOnes) {
 
   // The switch is still on, and the host may set it only once.
   Answer("t2", 600'000);
+  SetDocumentServer(web.Url());
   core.session.SetMemo(kWebSessionMemo, "session2");
   EXPECT_EQ(Hear(), "OnRequestWBToken(0)");
   EXPECT_EQ(service.GetWBToken().View(), "t2");

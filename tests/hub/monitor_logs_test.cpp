@@ -167,9 +167,9 @@ TEST_F(MonitorLogsTest, HashesUnderOneSeedForAllProcesses) {
 TEST_F(MonitorLogsTest, SetsTheServerOfLogFiles) {
   auto& channel = *api.GetGeneralMonitorLogChannel();
   EXPECT_FALSE(channel.SetLogFilesHost(""));
-  EXPECT_EQ(hub.context.m_logFilesServer, "");
+  EXPECT_EQ(hub.user.logFilesServer, "");
   EXPECT_TRUE(channel.SetLogFilesHost("logs.example"));
-  EXPECT_EQ(hub.context.m_logFilesServer, "https://logs.example");
+  EXPECT_EQ(hub.user.logFilesServer, "https://logs.example");
 }
 
 TEST_F(MonitorLogsTest, LeavesItsFilesToOthersBeforeTheSignInAndAtTheEnd) {

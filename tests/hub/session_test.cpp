@@ -208,7 +208,8 @@ TEST_F(SessionTimes, WhatWaitsForARenewalGoesOutAfterIt) {
 TEST_F(SessionTimes, WhatWaitsForARenewalEndsWithIt) {
   Typed typed;
   core.session.SetMemo(kWebSessionMemo, "a");
-  const RequestPtr request = Post(core.context, "https://h", "a", kOrdinary).Id("r1").Finish();
+  const RequestPtr request =
+      Post(core.context, "https://127.0.0.1", "a", kOrdinary).Id("r1").Finish();
   EXPECT_TRUE(core.session.ParkRequestAndUpdateSession(typed, *request));
   core.session.OnRequestDone(*request);
   EXPECT_EQ(refreshes, 1);
@@ -276,7 +277,7 @@ TEST_F(SessionTimes, KeyServiceTokensAreRenewedOneByOne) {
 
 TEST_F(SessionTimes, ARequestCountsByTheIdThatItCarries) {
   core.session.SetMemo(kWebSessionMemo, "a");
-  const RequestPtr request = Post(core.context, "https://h", "a", kOrdinary).Finish();
+  const RequestPtr request = Post(core.context, "https://127.0.0.1", "a", kOrdinary).Finish();
   Pass(1);
   core.session.SetMemo(kWebSessionMemo, "b");
   core.context.RenewCommonHeaders(*request);
@@ -288,7 +289,7 @@ TEST_F(SessionTimes, ARefusedIdIsRenewedAlsoWhenTheClockWasSetBack) {
   core.user = {};
   core.session.SetMemo(kWebSessionMemo, "a");
   Pass(-3600);
-  const RequestPtr request = Post(core.context, "https://h", "a", kOrdinary).Finish();
+  const RequestPtr request = Post(core.context, "https://127.0.0.1", "a", kOrdinary).Finish();
   EXPECT_TRUE(core.session.OnRequestDone(*request));
   EXPECT_EQ(refreshes, 1);
 }
@@ -348,6 +349,14 @@ TEST_F(Session, AnIdThatReturnsMayGoOutAgainEachTime) {
   }
 }
 
+TEST_F(Session, AServerThatRefusesEveryIdIsAskedThreeTimes) {
+  RequestPtr request = Post(core.context, "https://127.0.0.1", "a", kOrdinary).Finish();
+  for (const bool isAskedAgain : {true, true, false}) {
+    EXPECT_EQ(core.session.OnRequestDone(*request), isAskedAgain);
+    request = request->Clone();
+  }
+}
+
 TEST_F(Session, ARequestStaysWithItsUser) {
   WebService web;
   web.On("/a", {.body = std::to_string(kOldSession), .delay_ms = 50});
@@ -403,7 +412,8 @@ TEST_F(Session, MayEndInTheMiddle) {
 
 TEST_F(SessionTimes, WhatWaitsEndsAlsoWhenTheRenewalHasFailed) {
   core.session.SetMemo(kWebSessionMemo, "a");
-  core.session.OnRequestDone(*Post(core.context, "https://h", "a", kOrdinary).Id("r1").Finish());
+  core.session.OnRequestDone(
+      *Post(core.context, "https://127.0.0.1", "a", kOrdinary).Id("r1").Finish());
   Memo().m_refreshRunning = 0;  // its reply brought nothing
   Pass(301);
   Tick();

@@ -110,7 +110,9 @@ class Client : public StartedHost {
                        user.quromailSetupPath + " " + user.microServiceEndpoint + " " +
                        user.urls.dasDomain + " " + user.linkPattern + " " + api.GetCookieString() +
                        " " + hub.context.GetWebServerURL() + " " +
-                       hub.context.GetUserRecord().accessToken.Reveal();
+                       hub.context.GetUserRecord().accessToken.Reveal() + " " +
+                       hub.context.GetDomainRecord(1).qccDomain + " " +
+                       hub.context.GetPollingServerURL() + " " + hub.context.GetLogFilesUrl();
     for (const CQuroSessionMemo& key : user.keys) text += " " + key.m_value.Reveal();
     quro_data::LocaldbPassphraseMgr::Passphrases phrases;
     api.GetLocaldbPassphraseMgr()->FindPassphrase({}, phrases);
@@ -222,6 +224,9 @@ TEST_P(Users, LeaveNothingToTheNextOne) {
     SCOPED_TRACE(path);
     SignIn(Bring(WelcomeAnn()));
     ASSERT_NE(Known().find("phrase-of-ann"), std::string::npos);
+    ServerDomainInfo ofMeeting;
+    ofMeeting.qccDomain = ofMeeting.pollingService = ofMeeting.logDomain = "ann.example";
+    api.SetServerDomainInfo(1, ofMeeting, 102);
     const bool signsOut = GetParam();
     if (signsOut) api.SetUserRecord({.accessToken = "meetings-of-ann"});
     const auto gate = std::make_shared<std::atomic<bool>>(false);

@@ -189,7 +189,8 @@ TEST_F(ClientSide, PassesOnPromptsAndProxyDomains) {
 
   com::norvane::webapp::proto::Response reply;
   ProxyDomainInfo_s info;
-  core.OnProxyDomainReceived(nullptr, reply, 0, info);
+  const CNVWebServiceContext::CHttpRequest request(1, "https://127.0.0.1/", 1);
+  core.OnProxyDomainReceived(request, reply, 0, info);
   reply.mutable_proxydomain()->mutable_proxyserverdomain()->set_webdomain("w");
   const auto add = [&](const char* key, const char* value) {
     auto* const option = reply.mutable_proxydomain()->add_keyvaloptions();
@@ -201,7 +202,7 @@ TEST_F(ClientSide, PassesOnPromptsAndProxyDomains) {
   add("k", nullptr);
   add("empty", "");
   core.SetAccountURLSet({.options = {{"of the last account", "x"}}});
-  core.OnProxyDomainReceived(nullptr, reply, 1, info);
+  core.OnProxyDomainReceived(request, reply, 1, info);
   EXPECT_EQ(core.user.urls.webDomain, "w");
   EXPECT_THAT(core.user.urls.options, ElementsAre(Pair("empty", ""), Pair("k", "v")));
   EXPECT_THAT(host.TakeNotes(),
@@ -341,7 +342,6 @@ TEST_F(BusinessCall, OfAnotherModuleReadsItsReplyItself) {
 }
 
 TEST_F(BusinessCall, OutlivesTheSessionThatItWasSentWith) {
-  Welm::SetDeploymentForTesting(R"({"domains": {"service": ["127.0.0.1"]}})");
   const auto isRenewed = std::make_shared<std::atomic<bool>>(false);
   web.InTurn("/a", {{.body = Reply(201), .after = isRenewed}, {.body = Reply(0)}});
   core.session.SetMemo(kWebSessionMemo, "old");
@@ -357,6 +357,7 @@ TEST_F(BusinessCall, OutlivesTheSessionThatItWasSentWith) {
 }
 
 TEST_F(BusinessCall, OfAForeignServerSaysNothingAboutTheSession) {
+  Welm::SetDeploymentForTesting("{}");
   web.On("/a", {.body = Reply(201)});
   core.session.SetMemo(kWebSessionMemo, "id");
   core.hostClient->SendRequestEntity(call);

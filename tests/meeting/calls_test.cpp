@@ -90,7 +90,7 @@ class MeetingCalls : public StartedHost {
     core.meetingAppSink = &host;
     core.context.m_pAppInstance = &host;
     core.context.SetWebServer(web.Url());
-    core.context.SetPollingServer(web.Url());
+    core.user.pollingServer = web.Url();
     Welm::SetQuroAppPropData(IRecordingStore::kClientDataKind, &store);
     side.AfterInit();
   }

@@ -286,6 +286,7 @@ TEST_F(PhoneCrowds, EndWithTheirUser) {
   core.client->ResetRequestState();
   crowd->ExpectAllTold();
   web.On(kClearCalls, PhoneResult(0));
+  phone.UpdatePbxDomain(web.Url());
   Renew("s2", "T2");
   Counted next({6, 1000, 192, 6});
   ASSERT_EQ(Send(next), 0);

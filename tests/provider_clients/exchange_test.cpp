@@ -134,6 +134,26 @@ TEST_F(ExchangeClient, SearchesItsServerStepByStep) {
   EXPECT_THAT(Heard(), ElementsAre("OnAutodiscover 100000302  0"));
 }
 
+/// Whoever stands between blocks the attempts over https, and answers the one in the clear.
+TEST_F(ExchangeClient, ShowsItsLoginToNobodyWhoIsNamedInTheClear) {
+  WebService between({.foreign_authority = true});
+  const std::string start = "/autodiscover/autodiscover.xml";
+  const std::string domain = "localhost:" + std::to_string(between.Port());
+  exchange.Init({.userName = "u@" + domain, .accessToken = "secret"}, true);
+
+  between.On(start, {.status = 302, .headers = {"Location: " + web.Url("/thief")}});
+  ASSERT_TRUE(exchange.EWS_Autodiscover(id));
+  EXPECT_THAT(Heard(), ElementsAre("OnAutodiscover 100000302 " + web.Url("/thief") + " 0"));
+  EXPECT_TRUE(web.Requests().empty());
+
+  const std::string own = "https://localhost:" + std::to_string(web.Port()) + "/own";
+  between.On(start, {.status = 302, .headers = {"Location: " + own}});
+  ASSERT_TRUE(exchange.EWS_Autodiscover(id));
+  EXPECT_THAT(Heard(), ElementsAre(HasSubstr("OnAutodiscover")));
+  ASSERT_EQ(web.Requests("/own").size(), 1u);
+  EXPECT_EQ(web.Requests("/own")[0].Header("Authorization"), "Bearer secret");
+}
+
 TEST_F(ExchangeClient, LearnsWhatItsServerUnderstands) {
   web.On("/ews", [](const ReceivedRequest& request) {
     const bool isZone = request.body.find("GetServerTimeZones") != std::string::npos;

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "client_data.h"
+#include "platform/deployment.h"
 #include "platform/stores.h"
 #include "qNet/websocket_request.h"
 #include "tests/qnet/client_fixture.h"
@@ -259,6 +260,7 @@ TEST_F(TypedRequests, OneCallbackMayEndOthersThatWait) {
 }
 
 TEST_F(TypedRequests, WebSocketAddresses) {
+  Welm::SetDeploymentForTesting(R"({"domains": {"development": ["127.0.0.1"]}})");
   const struct {
     const char* url;
     int32_t query;
@@ -267,6 +269,7 @@ TEST_F(TypedRequests, WebSocketAddresses) {
       {"WSS://h:8443/a?b=1", 0, "https://h:8443/a"},
       {"wss://h:8443/a?b=1", 1, "https://h:8443/a?b=1"},
       {"ws://[::1]/", 1, "http://[::1]/"},
+      {"wss://127.0.0.1/", 0, "https://127.0.0.1/"},
       {"https://h/", 0, nullptr},
       {"h?x=ws://y/", 0, nullptr},
       {"", 0, nullptr},
@@ -281,8 +284,11 @@ TEST_F(TypedRequests, WebSocketAddresses) {
     EXPECT_EQ(request->GetURL(), test.result);
     EXPECT_TRUE(request->IsWebSocket());
     EXPECT_EQ(request->GetTypedRequestId(), 13);
-    EXPECT_EQ(request->GetRequestInfo().headers.back().line, "X-Quro-AccountId: alice");
+    const auto& headers = request->GetRequestInfo().headers;
+    const bool isTold = !headers.empty() && headers.back().line == "X-Quro-AccountId: alice";
+    EXPECT_EQ(isTold, test.result == std::string("https://127.0.0.1/")) << "the product's own one";
   }
+  Welm::SetDeploymentForTesting("{}");
   ConnectWebSocketRequest split;
   split.m_url = "wss://h/";
   split.m_headerLines = {"A: 1\r\nB: 2"};

@@ -190,7 +190,7 @@ bool Captcha::StartDownload(File& file) {
     OnDownloaded(file, request, failed);
   };
   const auto make = [&](const Text&) {
-    return Get(context, file.url, "", kDownload).ToFile(file.path, 0, {}).FromLink().Finish();
+    return Get(context, file.url, "", kDownload).ToFile(file.path, 0, {}).Finish();
   };
   Text requestId;
   const bool isStarted = m_account.Race(requestId, {}, make, done);
@@ -241,7 +241,7 @@ int Captcha::DownloadFileForApp(const Text& url, const Text& localPath, Text& re
                                     request.GetRequestID(), HasArrived(request, failed)});
   };
   const auto make = [&](const Text&) {
-    return Get(hub.context, url, "", kDownload).ToFile(localPath, 0, {}).FromLink().Finish();
+    return Get(hub.context, url, "", kDownload).ToFile(localPath, 0, {}).Finish();
   };
   return m_account.Race(requestId, {}, make, done);
 }

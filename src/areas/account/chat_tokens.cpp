@@ -87,7 +87,6 @@ bool AccountCalls::UnregisterQpnsMobile(const Text& server, const Text& resource
                     .Query("res", resource)
                     .Header("user", user)
                     .Version()
-                    .FromLink()
                     .Finish(),
                 requestId);
 }

@@ -20,7 +20,7 @@ Text GetJidUserPart(const Text& jid) {
 Draft AskPushService(HubCore& hub, const Text& server, const char* path, int32_t type,
                      const Text& resource, const Text& jid) {
   Draft draft = Post(hub.context, server, path, type);
-  draft.Needs(resource).Needs(GetJidUserPart(jid)).TrackingHeader().FromLink();
+  draft.Needs(resource).Needs(GetJidUserPart(jid)).TrackingHeader();
   return draft;
 }
 

@@ -127,11 +127,8 @@ void ReadLinkPattern(HubCore& hub, const Response& reply) {
 void ReadDomains(HubCore& hub, const CHttpRequest& request, const Response& reply) {
   ServerDomainInfo domains;
   ProxyDomainInfo_s proxyDomains;
-  if (reply.has_microserviceendpoint()) {
-    hub.user.microServiceEndpoint = reply.microserviceendpoint();
-  }
   hub.ApplyServerDomainFromResponse(&request, reply, 0, domains);
-  hub.OnProxyDomainReceived(&request, reply, 0, proxyDomains);
+  hub.OnProxyDomainReceived(request, reply, 0, proxyDomains);
 }
 
 void ReadServerTime(const Response& reply, LoginResult_s& r) {

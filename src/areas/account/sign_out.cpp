@@ -49,7 +49,7 @@ bool SignOut::Logout(const Welm::CStringT& code, Welm::CStringT& requestId,
 }
 
 int64_t ForgetUser(Account& account) {
-  constexpr int32_t kSignInMode = 2, kUserHasLeft = 2;
+  constexpr int32_t kUserHasLeft = 2;
   HubCore& hub = account.hub;
   if (hub.client) {
     hub.client->FlushPendingRequests(qNet::kForNextTick, true, MarkAsCancelled);
@@ -68,7 +68,6 @@ int64_t ForgetUser(Account& account) {
   if (hub.client) hub.client->ResetRequestState();
 
   hub.context.UpdateServerKeyInfo();
-  hub.SetServerDomainInfo(kSignInMode, {}, kUsualKind);
   hub.sinks.Notify(&Sink::OnServerDomainInfo, kOfAccount, ServerDomainInfo());
   hub.sinks.Notify(&Sink::OnProxyDomainInfo, kOfAccount, ProxyDomainInfo_s());
   return first;

@@ -109,11 +109,7 @@ RequestPtr AskShareWhiteboard(HubCore& core, const qShareWhiteboardInChatRequest
   person["role"] = r.m_role;
   Draft draft = ToAnyDomain(core, kPost, r.m_domain, "api/v1/documents");
   draft.Segment(Escaped(r.m_documentId)).Path("chat/collaborators").Json(person);
-  const Welm::CStringT url = WithHttps(r.m_domain);
-  const bool isKnown = core.context.MayKnowUser(url) ||
-                       CertifiedHost(url) == CertifiedHost(core.context.GetDocsServerURL());
-  if (isKnown) draft.HeaderIfSet("qak", r.m_qak);
-  return draft.Finish();
+  return draft.HeaderIfSet("qak", core.context.ForServer(r.m_domain, r.m_qak)).Finish();
 }
 
 constexpr BizRow kRows[] = {

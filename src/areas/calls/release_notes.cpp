@@ -15,7 +15,7 @@ struct ReleaseNotesCall final : BusinessCall<qReleaseNoteRequestEntity> {
         m_record.m_baseUrl.empty() ? m_context.GetWebServerURL() : m_record.m_baseUrl;
     Draft draft = Post(m_context, server, "releasenotes", kEmitterRequest);
     AddUpdatePolicy(m_core, draft, m_record.m_manual != 0);
-    return draft.FromLink().Finish();
+    return draft.Finish();
   }
   EmitterResult HandleResponse(CHttpRequest&, const Response& reply) override {
     m_record.m_success = ReadReleaseNotes(m_core, reply, m_record);

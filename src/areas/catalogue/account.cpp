@@ -28,7 +28,6 @@ RequestPtr CreateDownloadUrlRequest(CNVWebServiceContext& context, DownloadUrlRe
       .ReplyHeaders()
       .Policy({.proxyAuthPolicy = 1, .unrestrictedAuth = 1})
       .Common({.identity = r.m_addsCommonHeaders})
-      .FromLink()
       .Finish();
 }
 
@@ -47,8 +46,7 @@ Draft Pull(CNVWebServiceContext& context, const PullRequest& r, std::string_view
       .Query("to", r.m_to)
       .Query("limit", r.m_limit)
       .Header("user", r.m_user)
-      .EndsWithOwner()
-      .FromLink();
+      .EndsWithOwner();
   return draft;
 }
 
@@ -103,7 +101,6 @@ RequestPtr CreateCheckVanityUrlRequest(CNVWebServiceContext& context, CheckVanit
   return Post(context, WithHttps(r.m_vanityUrl), "check_vanity_url")
       .Version()
       .Param("vanity_url", r.m_vanityUrl)
-      .FromLink()
       .Finish();
 }
 

@@ -63,7 +63,8 @@ RequestPtr CreateLinkPreviewRequest(HubCore& core, LinkPreviewRequest& r) {
   body["sessionId"] = r.m_sessionId;
   body["messageGuid"] = r.m_messageGuid;
   body["links"] = ListOf(r.m_links);
-  return Post(core.context, app ? app->GetStoredServerSelectorText() : "", "link/preview")
+  return Post(core.context, app ? core.context.Announce(app->GetStoredServerSelectorText()) : "",
+              "link/preview")
       .Needs(r.m_sessionId)
       .Needs(r.m_messageGuid)
       .Needs(r.m_sender)
@@ -92,7 +93,6 @@ RequestPtr CreateChannelPreviewRequest(CNVWebServiceContext& context,
       .TypedId(r.m_typedRequestId)
       .Json(body)
       .TrackingHeader()
-      .FromLink()
       .Finish();
 }
 

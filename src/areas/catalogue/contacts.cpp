@@ -156,7 +156,6 @@ RequestPtr CreateSpotsUserInfoRequest(CNVWebServiceContext& context, SpotsUserIn
       .HeaderLine("Content-Type: application/json")
       .Header("user", r.m_user)
       .Header("level", r.m_level)
-      .FromLink()
       .Finish();
 }
 

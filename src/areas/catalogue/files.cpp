@@ -35,7 +35,6 @@ RequestPtr CreateDownloadFromFileServerRequest(HubCore& core, DownloadFromFileSe
                                     .replaceTarget = 1})
                            .Policy({.proxyAuthPolicy = 1, .unrestrictedAuth = 1})
                            .Common({.identity = r.m_addsCommonHeaders, .tokenKind = r.m_headerKind})
-                           .FromLink()
                            .Finish();
   if (!request || IsBeingLoaded(core, request->GetURL())) return nullptr;
   request->SetResumable();
@@ -45,7 +44,8 @@ RequestPtr CreateDownloadFromFileServerRequest(HubCore& core, DownloadFromFileSe
 // The file service knows the user by his session, and its redirects lead to others.
 
 Welm::CStringT FileServer(CNVWebServiceContext& context) {
-  return context.m_pAppInstance ? context.m_pAppInstance->GetFileServerURL(0) : Welm::CStringT();
+  auto* const host = context.m_pAppInstance;
+  return host ? context.Announce(host->GetFileServerURL(0)) : Welm::CStringT();
 }
 
 constexpr char kOriginHeader[] = "Quro-File-Origin";

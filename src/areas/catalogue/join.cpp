@@ -19,7 +19,7 @@ Draft ToLobby(CNVWebServiceContext& context, const BaseRequest& r, const LobbyPa
   context.GetBaseURLFromURL(lobby.m_windowToken.IsEmpty() ? "" : lobby.m_url, r.m_typedRequestId,
                             server);
   Draft draft = Post(context, server, path);
-  draft.EndsWithOwner().FromLink();
+  draft.EndsWithOwner();
   return draft;
 }
 
@@ -52,7 +52,6 @@ RequestPtr CreateHdJmakRequest(CNVWebServiceContext& context, HdJmakRequest& r) 
                            .Header(kTrackingId, trackingId)
                            .HeaderIfSet(kGuestToken, r.m_guestAccessToken.Reveal())
                            .EndsWithOwner()
-                           .FromLink()
                            .Finish();
   if (request) request->SetTrackingID(trackingId);
   return request;

@@ -26,8 +26,10 @@ void ReadClassifications(GetClassificationsRequest& r, const Response& reply) {
 // Services of others, which must not learn who asks.
 
 RequestPtr AskForToken(CNVWebServiceContext& context, const Welm::CStringT& endpoint,
-                       const std::string& form) {
+                       const Welm::CSensitiveStringT& proof, const std::string& form) {
   return Post(context, endpoint, "")
+      .Needs(proof)
+      .NoRedirects()  // they would take the form along
       .Body(form, NV_webservice::httprequest::kUrlEncoded)
       .NoCommonHeaders()
       .Finish();
@@ -35,8 +37,8 @@ RequestPtr AskForToken(CNVWebServiceContext& context, const Welm::CStringT& endp
 
 RequestPtr CreateOAuthAuthorizationCodeRequest(CNVWebServiceContext& context,
                                                OAuthAuthorizationCodeRequest& r) {
-  if (r.m_clientId.empty() || r.m_codeVerifier.IsEmpty() || r.m_code.IsEmpty()) return nullptr;
-  return AskForToken(context, r.m_tokenEndpoint,
+  if (r.m_clientId.empty() || r.m_codeVerifier.IsEmpty()) return nullptr;
+  return AskForToken(context, r.m_tokenEndpoint, r.m_code,
                      "grant_type=authorization_code&code_verifier=" +
                          QueryValueOf(AsGiven(r.m_codeVerifier.View())) +
                          "&client_id=" + QueryValueOf(AsGiven(r.m_clientId)) +
@@ -59,8 +61,8 @@ void ReadOAuthToken(Request& r, const Json::Value& reply) {
 
 RequestPtr CreateOAuthRefreshTokenRequest(CNVWebServiceContext& context,
                                           OAuthRefreshTokenRequest& r) {
-  if (r.m_clientId.empty() || r.m_refreshToken.IsEmpty()) return nullptr;
-  return AskForToken(context, r.m_tokenEndpoint,
+  if (r.m_clientId.empty()) return nullptr;
+  return AskForToken(context, r.m_tokenEndpoint, r.m_refreshToken,
                      "grant_type=refresh_token&client_id=" + QueryValueOf(AsGiven(r.m_clientId)) +
                          "&refresh_token=" + QueryValueOf(AsGiven(r.m_refreshToken.View())));
 }
@@ -99,21 +101,18 @@ RequestPtr CreateClusterSwitchRequest(CNVWebServiceContext& context, ClusterSwit
       .Version()
       .Param("id", r.m_id)
       .Param("tk", r.m_token)
-      .FromLink()
+      .NoRedirects()
       .Finish();
 }
 
 void ReadNewKeys(HubCore& core, ClusterSwitchRequest& r, const Reply::CHttpRequest& request,
                  const Response& reply) {
   const AccessKeys keys = TakeAccessKeys(core, request, reply);
-  if (!core.user.Owns(request)) return;
+  if (!core.context.Trusts(request)) return;
   r.m_keys = keys;
   r.m_dsKey = keys.dsQak;
   if (!keys.webToken.IsEmpty()) core.user.webToken = keys.webToken;
   if (keys.qak.IsEmpty()) core.sinks.Notify(&INVWebServiceSink::OnWebSessionIDChanged, keys.qak);
-  if (reply.has_microserviceendpoint()) {
-    core.user.microServiceEndpoint = reply.microserviceendpoint();
-  }
   if (reply.has_xmpptoken()) r.m_xmppToken = reply.xmpptoken();
   if (reply.has_qpnsnotifyurl()) r.m_pushNotificationUrl = reply.qpnsnotifyurl();
   core.ApplyServerDomainFromResponse(&request, reply, 0, r.m_domains);
@@ -255,7 +254,7 @@ RequestPtr CreateAppMeshRequest(CNVWebServiceContext& context, AppMeshRequest& r
   Draft draft = Post(context, r.m_baseUrl, "app/mesh");
   draft.Needs(r.m_body).Body(r.m_body, NV_webservice::httprequest::kJson).EndsWithOwner();
   for (const auto& [name, value] : r.m_headers) draft.HeaderLine(name + ":" + value);
-  if (r.m_bearerToken.IsEmpty()) return draft.FromLink().Finish();
+  if (r.m_bearerToken.IsEmpty()) return draft.Finish();
   if (!r.m_clusterId.empty()) draft.HeaderLine("x-qm-cluster-id:" + r.m_clusterId);
   return draft.Bearer(r.m_bearerToken.Reveal()).NoCommonHeaders().Finish();
 }

@@ -89,8 +89,9 @@ RequestPtr FileStorage::BuildRequest(BaseRequest& typed) {
   auto* const host = m_hub.context.m_pAppInstance;
   if (!request || !row || !host) return nullptr;
 
-  Draft draft(m_hub.context, MethodOf(*request), WithHttps(host->GetAsyncIMServerURL()),
-              "nws/asyncim/1.0/api", kTypedRequest);
+  Draft draft(m_hub.context, MethodOf(*request),
+              m_hub.context.Announce(host->GetAsyncIMServerURL()), "nws/asyncim/1.0/api",
+              kTypedRequest);
   draft.Path(row->path);
   if (row->segment) draft.Segment(request->*row->segment);
   draft.Query("cv", kServiceVersion);

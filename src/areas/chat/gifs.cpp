@@ -16,11 +16,9 @@ namespace {
 
 constexpr int32_t kFirst = 2000, kLast = 2010;
 
-/// A server that only this request names may be anybody's.
 template <class Request>
 RequestPtr FinishFor(Draft& draft, const Request& r) {
   if (!r.hasCommonHeaders) draft.NoCommonHeaders();
-  if (!r.baseUrl.empty()) draft.FromLink();
   return draft.Finish();
 }
 
@@ -43,7 +41,7 @@ RequestPtr Create(CNVWebServiceContext& context, const Text& server,
 
 template <class Request>
 RequestPtr CreateAny(CNVWebServiceContext& context, const Text& server, const Request& r) {
-  RequestPtr request = Create(context, r.baseUrl.empty() ? WithHttps(server) : r.baseUrl, r);
+  RequestPtr request = Create(context, r.baseUrl.empty() ? context.Announce(server) : r.baseUrl, r);
   if (!request || !r.hasCommonHeaders || r.cookieName.empty()) return request;
   Text value;
   if (!request->GetCookieValue(r.cookieName, value)) return nullptr;

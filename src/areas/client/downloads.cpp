@@ -23,23 +23,14 @@ Draft ToUrl(CNVWebServiceContext& context, const Text& url, int32_t type) {
   return draft;
 }
 
-/// In the clear only when the product's own server is configured so.
-bool MayCarryKeys(CNVWebServiceContext& context, const Text& url) {
-  Text server, own;
-  return IsHttps(url) ||
-         (context.GetBaseURLFromURL(url, 0, server) &&
-          context.GetBaseURLFromURL(context.GetWebServerURL(), 0, own) && server == own);
-}
-
-/// What the caller gives goes to the server that he names. Who asks is told to the product's own.
-void AddKeys(CNVWebServiceContext& context, Draft& draft, const DownloadOptions_s& options) {
+/// What the caller gives goes to the server that he names.
+void AddKeys(Draft& draft, const DownloadOptions_s& options) {
   if (options.useCommonHeaders) {
-    draft.Common({.tokenKind = options.headerKind}).FromLink();
+    draft.Common({.tokenKind = options.headerKind});
   } else {
     draft.NoCommonHeaders();
   }
-  if (!MayCarryKeys(context, draft.Request().GetURL())) return;
-  draft.HeaderIfSet("qak", options.qak.Reveal()).HeaderIfSet("x-qm-presig", options.preSignature);
+  draft.HeaderIfSet("qak", options.qak).HeaderIfSet("x-qm-presig", options.preSignature);
   if (!options.qmk.IsEmpty()) draft.Cookie("qmk", options.qmk.View());
 }
 
@@ -55,7 +46,7 @@ bool ClientServices::DownloadingFile(const Text& url, const Text& path, Text& re
   Draft draft = ToUrl(m_hub.context, url, kDownload);
   draft.ToFile(path, 0, {.replaceTarget = options.replaceTarget, .sha256 = options.reportDetails})
       .ReplyHeaders();
-  AddKeys(m_hub.context, draft, options);
+  AddKeys(draft, options);
   return Submit(m_hub, draft.Finish(), requestId);
 }
 
@@ -83,7 +74,7 @@ bool ClientServices::DownloadByUrl(const Text& url, const Text& path, Text& requ
       .ToFile(path, 0,
               {.keepPartialFile = options.keepPartialFile, .reserved = options.collectHeaders})
       .ReplyHeaders();
-  AddKeys(m_hub.context, draft, options);
+  AddKeys(draft, options);
   CHttpRequest& request = draft.Request();
   if (options.progress) request.SetProgressSink(options.progress, options.progressFlag);
   if (options.transferOption >= 0) request.SetTransferSessionOption(options.transferOption);

@@ -5,7 +5,6 @@
 
 #include "areas/documents/read_records.h"
 #include "areas/documents/service.h"
-#include "httprequest/url_parts.h"
 #include "platform/json.h"
 #include "platform/log.h"
 
@@ -124,12 +123,8 @@ void CQuroCloudDocumentService::RequestDoneFor_PingDCS(CHttpRequest& request, bo
 void CQuroCloudDocumentService::RequestDoneFor_GetDCSZList(CHttpRequest& request, bool failed) {
   Reply reply(request, failed);
   DcsZoneList zones;
-  const bool isKnown = MayKnowUser(request.GetURL());
-  if (isKnown && CodeOf(reply) == kGood) Read(reply, zones);
-  for (const Text& agent : zones.agentEndpoints) {
-    const Text host = NV_webservice::httprequest::CertifiedHost(WithHttps(agent));
-    if (!host.empty()) m_agents.insert(host);
-  }
+  if (m_core.context.Trusts(request) && CodeOf(reply) == kGood) Read(reply, zones);
+  for (const Text& agent : zones.agentEndpoints) m_core.context.Announce(agent);
   Done<&Sink::OnGetDCSZList>(request, failed);
 }
 

@@ -89,7 +89,7 @@ int32_t CQuroCloudDocumentService::DownloadDocumentPackageData(const DocPackageP
                   .Segment(p.packageId)
                   .HeaderIfSet("access-point", p.accessPoint)
                   .Bearer(p.bearerToken.Reveal())
-                  .Cookie("qmk", KeyFor(p.host, m_qmkCookie))
+                  .Cookie("qmk", m_core.context.ForServer(p.host, m_qmkCookie))
                   .NeverGiveUp()
                   .Finish(),
               id);
@@ -102,7 +102,7 @@ int32_t CQuroCloudDocumentService::GetDocumentDcsUserRostersData(const DcsRoster
                   .Segment(p.docId)
                   .HeaderIfSet("access-point", p.accessPoint)
                   .Bearer(p.bearerToken.Reveal())
-                  .Cookie("qmk", KeyFor(p.host, m_qmkCookie))
+                  .Cookie("qmk", m_core.context.ForServer(p.host, m_qmkCookie))
                   .Finish(),
               id);
 }
@@ -125,7 +125,7 @@ int32_t CQuroCloudDocumentService::RequestSSR(const SSRRenderParams_s& p, Text& 
                   .Needs(p.pageId)
                   .Header("Authorization", p.authorization.Reveal())
                   .HeaderIfSet("access-point", p.accessPoint)
-                  .Cookie("qmk", KeyFor(p.host, m_qmkCookie))
+                  .Cookie("qmk", m_core.context.ForServer(p.host, m_qmkCookie))
                   .Json(body)
                   .Finish(),
               id, p.cgk);

@@ -1,9 +1,6 @@
 #include "areas/documents/service.h"
 
-#include "httprequest/url_parts.h"
 #include "requests/classic_call.h"
-
-using NV_webservice::httprequest::CertifiedHost;
 
 CQuroCloudDocumentService::CQuroCloudDocumentService(HubCore& core) : m_core(core) {
   AddCompletions();
@@ -32,6 +29,11 @@ CQuroCloudDocumentService::Text CQuroCloudDocumentService::GetDocServerURL() {
   return m_documentServer.empty() ? m_core.context.GetDocsServerURL() : m_documentServer;
 }
 
+void CQuroCloudDocumentService::SetDocServerURL(const Text& url) {
+  m_documentServer = url;
+  m_core.context.Announce(url);
+}
+
 int32_t CQuroCloudDocumentService::GetLastReplyInfo(Text& trackingId, uint32_t& status) {
   trackingId = m_lastTrackingId;
   status = uint32_t(m_lastHttpStatus);
@@ -47,24 +49,11 @@ int32_t CQuroCloudDocumentService::Send(RequestPtr request, Text& id, const Secr
   return 1;
 }
 
-bool CQuroCloudDocumentService::MayKnowUser(const Text& url) {
-  const Text address = WithHttps(url), host = CertifiedHost(address);
-  if (host.empty() || m_core.context.MayKnowUser(address)) return !host.empty();
-  return m_agents.contains(host) || host == CertifiedHost(m_core.context.GetDocsServerURL()) ||
-         host == CertifiedHost(WithHttps(m_documentServer));
-}
-
-CQuroCloudDocumentService::Text CQuroCloudDocumentService::KeyFor(const Text& url,
-                                                                  const Secret& key) {
-  return MayKnowUser(url) ? key.Reveal() : Text();
-}
-
 Draft CQuroCloudDocumentService::AtWithoutQmk(const Text& serverUrl, HttpMethod method,
                                               int32_t type, std::string_view path) {
   const Text server = serverUrl.empty() ? m_core.context.GetDocsServerURL() : serverUrl;
   Draft draft(m_core.context, method, server, path, type);
   draft.RefuseIf(!IsReady()).ReplyHeaders().VersionHeader();
-  draft.Common({.identity = MayKnowUser(server)});
   return draft;
 }
 
@@ -72,7 +61,7 @@ Draft CQuroCloudDocumentService::At(const Text& serverUrl, HttpMethod method, in
                                     std::string_view path) {
   const Text server = serverUrl.empty() ? m_core.context.GetDocsServerURL() : serverUrl;
   Draft draft = AtWithoutQmk(server, method, type, path);
-  draft.Cookie("qmk", KeyFor(server, m_qmkCookie));
+  draft.Cookie("qmk", m_core.context.ForServer(server, m_qmkCookie));
   return draft;
 }
 
@@ -82,7 +71,7 @@ Draft CQuroCloudDocumentService::AtAgent(const Text& host, HttpMethod method, in
   Draft draft(m_core.context, method, server, path, type);
   // Anything but a host would lead somewhere else.
   draft.Needs(host).RefuseIf(host.find_first_of("/\\?#@") != host.npos);
-  draft.RefuseIf(!IsReady()).ReplyHeaders().Common({.identity = MayKnowUser(server)});
+  draft.RefuseIf(!IsReady()).ReplyHeaders();
   return draft;
 }
 
@@ -120,5 +109,5 @@ void CQuroCloudDocumentService::SignedOut() {
   ResetTokenContext(m_wbkCtx);
   StopQHAuthCodeRefresh();
   ClearSecondaryCode();
-  m_agents.clear();
+  m_core.context.Announce(m_documentServer);  // it is nobody's in particular
 }

@@ -76,7 +76,7 @@ class CQuroCloudDocumentService : public IQuroCloudDocumentService, public HubSe
   // What requests carry, and where they go.
   void SetQmkCookie(const Secret& value) override { m_qmkCookie = value; }
   Text GetDocServerURL() override;
-  void SetDocServerURL(const Text& url) override { m_documentServer = url; }
+  void SetDocServerURL(const Text& url) override;
   int32_t GetLastReplyInfo(Text& trackingId, uint32_t& status) override;
 
   // Codes of room systems.
@@ -111,10 +111,6 @@ class CQuroCloudDocumentService : public IQuroCloudDocumentService, public HubSe
   Draft AtWithoutQmk(const Text& serverUrl, HttpMethod method, int32_t type, std::string_view path);
   /// To an agent of such a server, or to one that draws pages.
   Draft AtAgent(const Text& host, HttpMethod method, int32_t type, std::string_view path);
-  /// Those of the product, the document server, and the agents that it has named.
-  bool MayKnowUser(const Text& url);
-  /// Empty for those who must not learn who asks.
-  Text KeyFor(const Text& url, const Secret& key);
 
   int32_t Search(int32_t type, std::string_view path, const DocSearchParams_s& params, Text& id);
   const Secret& RoomCodeOr(const Secret& given) const {
@@ -154,8 +150,7 @@ class CQuroCloudDocumentService : public IQuroCloudDocumentService, public HubSe
   bool m_isOpen = false;
   bool m_isNetworkReady = true;
 
-  Text m_documentServer;    // the host's own choice; empty: the one that servers announce
-  std::set<Text> m_agents;  // hosts that the document server has named
+  Text m_documentServer;  // the host's own choice; empty: the one that servers announce
   Secret m_qmkCookie;
   Secret m_secondaryCode;
   RoomCode m_roomCode;

@@ -126,13 +126,14 @@ int32_t CQuroCloudDocumentService::ShareExistedWhiteboard(const ExistedWhiteboar
   // The meeting's token takes the place of its key.
   Draft draft = m_confWbkCtx.token.IsEmpty() ? At(server, kPost, 613, kPath)
                                              : AtWithoutQmk(server, kPost, 613, kPath);
-  const int32_t isSent = Send(draft.Segment(p.docId)
-                                  .Segment("conference")
-                                  .Needs(p.confId)
-                                  .HeaderIfSet("wbk", KeyFor(server, m_confWbkCtx.token))
-                                  .Json(MeetingOf(p))
-                                  .Finish(),
-                              id);
+  const int32_t isSent =
+      Send(draft.Segment(p.docId)
+               .Segment("conference")
+               .Needs(p.confId)
+               .HeaderIfSet("wbk", m_core.context.ForServer(server, m_confWbkCtx.token))
+               .Json(MeetingOf(p))
+               .Finish(),
+           id);
   if (isSent) LogSent("ShareExistedWhiteboard", id);
   return isSent;
 }
@@ -166,7 +167,7 @@ int32_t CQuroCloudDocumentService::ShareNewWhiteboardV2(const NewWhiteboardParam
     body["templateId"] = p.templateId;
   }
   return Send(draft.Needs(p.confId)
-                  .Header("wbk", KeyFor(server, m_confWbkCtx.token))
+                  .Header("wbk", m_core.context.ForServer(server, m_confWbkCtx.token))
                   .Header("x_qm_aid", p.aid)
                   .Header("x-qm-haid", std::to_string(HashOf(p.aid)))
                   .Json(body)
@@ -186,7 +187,7 @@ int32_t CQuroCloudDocumentService::ShareWBInChat(const ChatShareParams_s& p, Tex
     item["role"] = info.role;
   }
   return Send(AtWithoutQmk(server, kPost, 637, "api/v1/documents/chat/collaborators")
-                  .Header("qm_wb_client_qak", KeyFor(server, m_wbkCtx.token))
+                  .Header("qm_wb_client_qak", m_core.context.ForServer(server, m_wbkCtx.token))
                   .NoCommonHeaders()
                   .Json(body)
                   .Finish(),

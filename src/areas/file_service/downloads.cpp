@@ -56,13 +56,11 @@ RequestPtr CreateDownloadRequest(FilePlace& at, const FileDownloadParams_s& p) {
 /// Somebody else may have worded the address.
 RequestPtr CreateDownloadFromURLRequest(FilePlace& at, const FileDownloadParams_s& p) {
   const Text target = SanitizeDownloadPath(p.localPath);
-  const bool isOwn = at.hub.context.MayKnowUser(p.downloadURL);
   return FileDraft(at, FileCall::kDownloadLink, kGet, p.downloadURL, "")
-      .FromLink()
       .ToFile(target, p.overwrite, ResponseOptions{.replaceTarget = p.replaceExisting})
       .Decrypt(target, {p.cipher.key, p.cipher.iv, 1})
       .HeaderIfSet("X-Quro-Session", p.sessionId)
-      .Token("qmk", isOwn ? p.qmkToken : Welm::CSensitiveStringT())
+      .Token("qmk", at.hub.context.ForServer(p.downloadURL, p.qmkToken))
       .Progress(p.progress)
       .Finish();
 }

@@ -11,8 +11,8 @@ Welm::CStringT FilePlace::Server(const FileServer& server) {
   auto* const host = hub.context.m_pAppInstance;
   if (!host) return {};
   host->BeforeFileRequest();
-  return WithHttps(server.host.empty() ? host->GetFileServerURL(server.kind, server.subKind)
-                                       : server.host);
+  if (!server.host.empty()) return WithHttps(server.host);
+  return hub.context.Announce(host->GetFileServerURL(server.kind, server.subKind));
 }
 
 IQPAdvDownloadingProgress* FilePlace::LinkTo(IQPAdvDownloadingProgress* sink) {
@@ -68,12 +68,12 @@ FileDraft& FileDraft::FileName(const Welm::CStringT& path) {
 }
 
 FileDraft& FileDraft::Token(const char* cookie, const Welm::CSensitiveStringT& token) {
-  if (!token.IsEmpty() && MayCarryTokens()) m_draft.Cookie(cookie, token.View());
+  if (!token.IsEmpty()) m_draft.Cookie(cookie, token.View());
   return *this;
 }
 
 FileDraft& FileDraft::Bearer(const Welm::CSensitiveStringT& token) {
-  if (!token.IsEmpty() && MayCarryTokens()) m_draft.Bearer(token.Reveal());
+  if (!token.IsEmpty()) m_draft.Bearer(token.Reveal());
   return *this;
 }
 

@@ -86,7 +86,6 @@ class FileDraft {
   FileDraft& Common(const A&... a) {
     return m_draft.Common(a...), *this;
   }
-  FileDraft& FromLink() { return m_draft.FromLink(), *this; }
   FileDraft& NoCommonHeaders() { return m_draft.NoCommonHeaders(), *this; }
   FileDraft& RefuseIf(bool refused) { return m_draft.RefuseIf(refused), *this; }
 
@@ -104,7 +103,7 @@ class FileDraft {
   /// The name of the file, without its folder.
   FileDraft& FileName(const Welm::CStringT& path);
 
-  // Who asks. Servers in the clear learn no tokens.
+  // Who asks.
 
   FileDraft& Token(const char* cookie, const Welm::CSensitiveStringT& token);
   FileDraft& Bearer(const Welm::CSensitiveStringT& token);
@@ -125,8 +124,6 @@ class FileDraft {
   RequestPtr Finish() { return m_draft.Finish(); }
 
  private:
-  bool MayCarryTokens() { return Request().GetURL().starts_with("https://"); }
-
   FilePlace& m_at;
   Draft m_draft;
 };

@@ -13,6 +13,7 @@ enum NeededToken : int32_t { kOfApp = 1 | 2, kOfMeeting = 4, kOfLobby = 8, kOfRo
 Draft CMarketplace::ToApp(const QappMarketplaceBaseRequest& r, HttpMethod method,
                           std::string_view path, const AppHeaders& own) {
   enum Rule { kIfSet, kAlways, kRequired };
+  Draft draft = ToMarketplace(r, method, path);
   const int32_t needed = r.m_appHeaderFlags;
   const auto ruleOf = [&](NeededToken token) { return needed & token ? kRequired : kIfSet; };
   const auto ifNeeded = [&](NeededToken token, const Secret& value) {
@@ -28,7 +29,7 @@ Draft CMarketplace::ToApp(const QappMarketplaceBaseRequest& r, HttpMethod method
       {"QM-CV", Welm::GetCurrentVersion(), kAlways},
       {"QM-WEBVIEW", r.m_webview},
       {"qm-quro-app-action-cap", own.actionCap},
-      {"X-Auth-Qak", own.authValid ? SessionId().Reveal() : Text()},
+      {"X-Auth-Qak", own.authValid ? ForServerOf(r, SessionId()) : Text()},
       {"X-Auth-Quro-App-Feature-Option", own.authFeatureOption},
       {"X-Auth-Meeting-Token", ifNeeded(kOfMeeting, own.meetingToken), ruleOf(kOfMeeting)},
       {"X-Lobby-Window-Token", ifNeeded(kOfLobby, own.lobbyWindowToken), ruleOf(kOfLobby)},
@@ -36,13 +37,12 @@ Draft CMarketplace::ToApp(const QappMarketplaceBaseRequest& r, HttpMethod method
       {"QM-OS", r.m_os},
       {"x-quro-app-device-type", own.deviceType},
       {"x-quro-app-user-meeting-token", own.userMeetingToken.Reveal()},
-      {"QM-CID", crypto::UrlEscape(Context().GetClientGUID()), kAlways},
-      {"QM-DID", crypto::UrlEscape(Context().GetDeviceID())},
+      {"QM-CID", ForServerOf(r, crypto::UrlEscape(Context().GetClientGUID())), kAlways},
+      {"QM-DID", ForServerOf(r, crypto::UrlEscape(Context().GetDeviceID()))},
       {"X-Auth-Valid", own.authValid ? "true" : "false", kAlways},
       {"X-Auth-QH-Token", ifNeeded(kOfRoom, own.roomToken), ruleOf(kOfRoom)},
   };
 
-  Draft draft = ToMarketplace(r, method, path);
   draft.NoCommonHeaders().RefuseIf(IsInRetryWindow(ServerOf(r)));
   for (const auto& header : kHeaders) {
     if (header.rule == kRequired) draft.Needs(header.value);

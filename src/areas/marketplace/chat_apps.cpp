@@ -69,7 +69,7 @@ RequestPtr AskSlashCommands(CMarketplace& client, MarketplaceSlashCommands& r) {
   body["jids"] = ListOf(r.m_pageJids);
   return draft.NoCommonHeaders()
       .VersionQuery()
-      .Header("X-Auth-Token", client.Token().Reveal())
+      .Header("X-Auth-Token", client.ForServerOf(r, client.Token()))
       .Json(body)
       .Finish();
 }
@@ -115,16 +115,17 @@ Draft ToChatApp(CMarketplace& client, const MarketplaceBaseRequest& r, HttpMetho
                 std::string_view path) {
   Draft draft = client.ToMarketplace(r, method, path);
   draft.NoCommonHeaders().VersionHeader().TrackingHeader();
-  draft.Header("X-Auth-Token", client.Token().Reveal());
+  draft.Header("X-Auth-Token", client.ForServerOf(r, client.Token()));
   return draft;
 }
 
 /// Some servers of chat apps want to know the client.
-Draft& WithClient(Draft& draft, CMarketplace& client) {
+Draft& WithClient(Draft& draft, CMarketplace& client, const MarketplaceBaseRequest& r) {
   constexpr const char* kCapabilities = "1752852";
   return draft.Header("qm-chat-app-cap", kCapabilities)
-      .Header("QM-CID", crypto::UrlEscape(client.Context().GetClientGUID()))
-      .HeaderIfSet("QM-DID", crypto::UrlEscape(client.Context().GetDeviceID()));
+      .Header("QM-CID", client.ForServerOf(r, crypto::UrlEscape(client.Context().GetClientGUID())))
+      .HeaderIfSet("QM-DID",
+                   client.ForServerOf(r, crypto::UrlEscape(client.Context().GetDeviceID())));
 }
 
 RequestPtr AskBots(CMarketplace& client, MarketplaceChatAppsGetBotsList& r) {
@@ -180,7 +181,7 @@ RequestPtr AskUnfurls(CMarketplace& client, MarketplaceChatAppsRequestUnfurls& r
     item["preview_ids"] = ListOf(preview.m_previewIds);
   }
   Draft draft = ToChatApp(client, r, kPost, "client/chatapp/v1/unfurls");
-  return WithClient(draft, client)
+  return WithClient(draft, client, r)
       .HeaderIfSet("X-Auth-Meeting-Token", r.m_meetingToken)
       .Json(body)
       .Finish();
@@ -197,7 +198,7 @@ RequestPtr AskShortcuts(CMarketplace& client, MarketplaceChatAppsShortcutsInfo& 
   Json::Value body(Json::objectValue);
   PutIfSet(body, "next_page_token", r.m_nextPageToken);
   Draft draft = ToChatApp(client, r, kPost, "client/chatapp/v1/installed/info");
-  return WithClient(draft, client)
+  return WithClient(draft, client, r)
       .Header("x-qm-chat-app-language", language)
       .HeaderIfSet("x-qm-app-options", options)
       .Json(body)
@@ -231,7 +232,7 @@ RequestPtr CrawlLink(CMarketplace& client, MarketplaceChatAppsRequestCrawlLink& 
   PutIfSet(body, "qpns_resource_id", r.m_pushResourceId);
   body["t"] = Json::Int64(Welm::Time::Now().ToTimeTInMS());
   Draft draft = client.ToMarketplace(r, kPost, "api/v1/unfurls");
-  return WithClient(draft, client)
+  return WithClient(draft, client, r)
       .VersionHeader()
       .TrackingHeader()
       .Header("x-qm-unfurl-version", "2.0")
@@ -252,7 +253,7 @@ RequestPtr AskExtensions(CMarketplace& client, MarketplaceExtensions& r) {
       .TrackingHeader()
       .Header("x-qm-app-cap", "0")
       .Header("x-qm-app-language", Welm::Host().language)
-      .HeaderIfSet("X-Auth-Token", client.SessionId())
+      .HeaderIfSet("X-Auth-Token", client.ForServerOf(r, client.SessionId()))
       .Json(body)
       .Finish();
 }

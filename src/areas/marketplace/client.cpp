@@ -184,7 +184,9 @@ bool CMarketplace::IsInRetryWindow(const Text& server) {
 
 Draft CMarketplace::ToMarketplace(const MarketplaceBaseRequest& r, HttpMethod method,
                                   std::string_view path) {
-  Draft draft(Context(), method, ServerOf(r), path, kTypedRequest);
+  const Text server = ServerOf(r);
+  if (r.m_baseUrlOverride.empty()) Context().Announce(server);
+  Draft draft(Context(), method, server, path, kTypedRequest);
   // Before anybody writes the id into a header.
   if (r.m_flags & BaseRequest::kRequestParked) draft.Id(r.m_requestId);
   draft.ReplyHeaders();

@@ -75,6 +75,10 @@ class CMarketplace : public IQuroMarketplaceAPI {
   Text ServerOf(const MarketplaceBaseRequest& r);
   /// Whether the server has asked to be left alone for a while.
   bool IsInRetryWindow(const Text& server);
+  /// Something that tells who asks. Empty when the server that the request names may not know it.
+  Text ForServerOf(const MarketplaceBaseRequest& r, const Secret& text) {
+    return Context().ForServer(ServerOf(r), text);
+  }
   Draft ToMarketplace(const MarketplaceBaseRequest& r, HttpMethod method, std::string_view path);
   Draft ToApp(const QappMarketplaceBaseRequest& r, HttpMethod method, std::string_view path,
               const AppHeaders& own = {});

@@ -132,7 +132,6 @@ bool Rooms::BoPreAssignInfo(const Text& url, const Text& meetingNumber, const Se
   Text id;
   return Submit(m_core,
                 Post(m_core.context, url, "", kBreakoutRooms)
-                    .FromLink()
                     .Param("mn", meetingNumber)
                     .Param("utk", userToken)
                     .Finish(),

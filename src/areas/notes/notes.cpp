@@ -63,7 +63,8 @@ void CQuroNotesWebService::ApplyNotesSettings(bool inMeeting,
 
 bool CQuroNotesWebService::GetNotesTokenRequest(bool inMeeting, Text& id) {
   const int32_t type = inMeeting ? kTokenInMeeting : kTokenOutside;
-  Draft draft = Get(m_core.context, GetNotesDomain(inMeeting), kNotes, type);
+  Draft draft =
+      Get(m_core.context, m_core.context.Announce(GetNotesDomain(inMeeting)), kNotes, type);
   draft.Path(inMeeting ? "tokens/inmeeting" : "tokens/outmeeting");
   if (inMeeting) draft.Needs(m_qmkToken).Cookie("qmk", m_qmkToken.View());
   return LogAndSubmit(m_core, "GetNotesTokenRequest",
@@ -84,20 +85,21 @@ bool CQuroNotesWebService::GetStartCollaborationRequest(const NotesCollaboration
   body["sharingrole"] = p.m_sharingRole;
   body["meetingNum"] = p.m_meetingNum;
   body["email"] = p.m_email;
-  return LogAndSubmit(m_core, "GetStartCollaborationRequest",
-                      Post(m_core.context, GetNotesDomain(true), kNotes, kCollaboration)
-                          .Segment(p.m_noteId)
-                          .Segment("conference")
-                          .RefuseIf(!m_isOpen || !p.m_user)
-                          .Needs(p.m_confId)
-                          .Needs(m_qmkToken)
-                          .Cookie("qmk", m_qmkToken.View())
-                          .Header("notes-meeting", p.m_notesMeetingValue)
-                          .VersionHeader()
-                          .Json(body)
-                          .EndsWithOwner()
-                          .Finish(),
-                      id);
+  return LogAndSubmit(
+      m_core, "GetStartCollaborationRequest",
+      Post(m_core.context, m_core.context.Announce(GetNotesDomain(true)), kNotes, kCollaboration)
+          .Segment(p.m_noteId)
+          .Segment("conference")
+          .RefuseIf(!m_isOpen || !p.m_user)
+          .Needs(p.m_confId)
+          .Needs(m_qmkToken)
+          .Cookie("qmk", m_qmkToken.View())
+          .Header("notes-meeting", p.m_notesMeetingValue)
+          .VersionHeader()
+          .Json(body)
+          .EndsWithOwner()
+          .Finish(),
+      id);
 }
 
 void CQuroNotesWebService::RequestDoneForNotesToken(CHttpRequest& request, bool failed) {

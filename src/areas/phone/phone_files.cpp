@@ -41,7 +41,7 @@ bool ReadHeader(const CHttpRequest& request, const char* name, Number& number) {
 RequestPtr CreateFileRequest(CNVWebServiceContext& context, const PBXFileRequestInfo& file,
                              int32_t replaceTarget) {
   const Text url = WithScheme(file.url);
-  const bool isOwn = IsOwnDomainURL(url);
+  const bool isOwn = context.MayKnowUser(url);
   ConnectionPolicy policy = ConnectionPolicy::ForBuilders();
   policy.unrestrictedAuth = 1;
   Draft draft = Get(context, url, "", kDownload);
@@ -56,10 +56,8 @@ RequestPtr CreateFileRequest(CNVWebServiceContext& context, const PBXFileRequest
   RequestPtr request = draft.Finish();
   if (!request) return nullptr;
   request->SetProgressSink(file.progress);
-  if (isOwn) {
-    if (file.hasPreSignature) context.AddPreSigHeader(*request, true);
-    context.AddPBXToken(*request, "pak");
-  }
+  if (file.hasPreSignature) context.AddPreSigHeader(*request, true);
+  context.AddPBXToken(*request, "pak");
   return request;
 }
 
@@ -75,7 +73,7 @@ RequestPtr CreatePlayURLRequest(CNVWebServiceContext& context, const PBXPlayFile
   if (!request) return nullptr;
   request->SetFollowLocation(false);
   context.AddPreSigHeader(*request, true);
-  if (IsOwnDomainURL(url)) context.AddPBXToken(*request, "pak");
+  context.AddPBXToken(*request, "pak");
   return request;
 }
 
@@ -119,11 +117,9 @@ bool PhoneFiles::ProcessPlayFileURLRequest(const PBXPlayFileURLInfo& file, Text&
 
 // Replies. Without a listener nobody needs them.
 
-/// Servers of others have no say in it: a request that comes again brings the phone key.
 bool PhoneFiles::IsSentAgain(const CHttpRequest& request, int32_t code) {
   constexpr int32_t kKeyExpired = 206;
-  return code == kKeyExpired && IsOwnDomainURL(request.GetAnsweredURL()) &&
-         m_core.session.ResendForResultCode(request, code);
+  return code == kKeyExpired && m_core.session.ResendForResultCode(request, code);
 }
 
 void PhoneFiles::OnResponseFor_PbxDownloadFileRequest(CHttpRequest& request, bool failed) {

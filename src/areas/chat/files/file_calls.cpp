@@ -32,14 +32,15 @@ Draft& AddGuestKeys(Draft& draft, const Text& qmk, const Text& utk) {
 Draft ChatFiles::ToMessaging(int32_t type, std::string_view path, const Text& server) const {
   auto* const host = m_hub.context.m_pAppInstance;
   const bool isChosen = !server.empty() || !host;
-  return Post(m_hub.context, WithHttps(isChosen ? server : host->GetAsyncIMServerURL()), path,
-              type);
+  return Post(m_hub.context,
+              isChosen ? WithHttps(server) : m_hub.context.Announce(host->GetAsyncIMServerURL()),
+              path, type);
 }
 
 Draft ChatFiles::ToFiles(int32_t type, std::string_view path) const {
   auto* const host = m_hub.context.m_pAppInstance;
   const Text server = host ? host->GetFileServerURL(m_hub.useStoredServerURL) : Text();
-  return Post(m_hub.context, WithHttps(server), path, type);
+  return Post(m_hub.context, m_hub.context.Announce(server), path, type);
 }
 
 // Lists

@@ -28,6 +28,13 @@ Markup Question(const Text& userName) {
       userName);
 }
 
+bool IsInDomain(const Text& url, const Text& domain) {
+  Text host = CertifiedHost(url), own = CertifiedHost("https://" + domain);
+  Welm::welm_astr_lwr(host);
+  Welm::welm_astr_lwr(own);
+  return IsSameOrBelow(host, own);
+}
+
 /// Empty when the answer names no address.
 Text ReadAnswer(std::string_view body, std::vector<ExchangeAlternativeMailbox>& mailboxes) {
   tinyxml2::XMLDocument answer;
@@ -76,11 +83,12 @@ void CQuroExchangeWebService::OnDiscovered(const Search& search, Reply& reply) {
     next.url = (next.type == kAtHost ? "https" : "http") + Text("://autodiscover.") +
                search.domain + "/autodiscover/autodiscover.xml";
   }
-  Text id;
+  // Anybody on the way may have said this, so only the user can tell whether his login goes there.
+  const bool isRumour = !IsHttps(search.url) && !IsInDomain(next.url, search.domain);
+  Text id, ewsUrl = isRumour ? std::exchange(next.url, {}) : Text();
   if (!next.url.empty() && Discover(next, id)) return;
 
   int32_t code = CodeOfTransfer(reply);
-  Text ewsUrl;
   std::vector<ExchangeAlternativeMailbox> mailboxes;
   if (status == kFound && !reply.Body().empty()) {
     if (IsHttps(search.url)) ewsUrl = ReadAnswer(reply.Body(), mailboxes);

@@ -82,7 +82,7 @@ bool CQuroExchangeWebService::SetAuthenticationMethod(int32_t method) {
 }
 
 RequestPtr CQuroExchangeWebService::WithLogin(RequestPtr request, int32_t method) const {
-  if (!request) return nullptr;
+  if (!request || !IsHttps(request->GetURL())) return nullptr;
   const auto& [user, password, url, token] = m_account;
   if (!token.IsEmpty()) {
     return request->AddBearerAuthorization(token.Reveal()) ? std::move(request) : nullptr;

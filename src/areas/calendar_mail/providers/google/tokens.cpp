@@ -62,7 +62,7 @@ bool CQuroGoogleWebAPI::GetAccessToken(const Secret& authorisationCode, const Te
                             {"redirect_uri", redirectUri},
                             {"grant_type", grantType}});
   Draft draft = Ask(kPost, g_GoogleApisHost, "oauth2/v4/token", 32);
-  draft.NoCommonHeaders().Needs(authorisationCode).Body(form.View(), kUrlEncoded);
+  draft.NoCommonHeaders().NoRedirects().Needs(authorisationCode).Body(form.View(), kUrlEncoded);
   return Send(draft, id, [this](Reply& reply) {
     Tokens tokens;
     const int32_t code = ReadTokens(reply, tokens);
@@ -82,7 +82,7 @@ bool CQuroGoogleWebAPI::RefreshAccessToken(const Secret& refreshToken, const Tex
                             {"client_secret", clientSecret.View()},
                             {"grant_type", grantType}});
   Draft draft = Ask(kPost, g_GoogleApisHost, "oauth2/v4/token", 33);
-  draft.NoCommonHeaders().Needs(refreshToken).Body(form.View(), kUrlEncoded);
+  draft.NoCommonHeaders().NoRedirects().Needs(refreshToken).Body(form.View(), kUrlEncoded);
   return Send(draft, id, [this](Reply& reply) {
     Tokens tokens;
     const int32_t code = ReadTokens(reply, tokens);
@@ -128,7 +128,7 @@ bool CQuroGoogleWebAPI::RefreshAccessTokenEx(const Secret& refreshToken, const T
 
 bool CQuroGoogleWebAPI::GetUserProfile(const Secret& token, Text& id) {
   Draft draft = Ask(kPost, g_GoogleApisHost, "oauth2/v1/userinfo", 34);
-  draft.NoCommonHeaders().Needs(token).Version().Param("access_token", token);
+  draft.NoCommonHeaders().NoRedirects().Needs(token).Version().Param("access_token", token);
   return Send(draft, id, [this](Reply& reply) {
     GoogleUserProfile profile;
     int32_t code = CodeOfGoogle(reply);

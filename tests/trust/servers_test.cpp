@@ -1,0 +1,333 @@
+// What servers learn of the user. Addresses get into the module in many ways; whichever it was,
+// only the product's own servers and those that they have announced may know who asks, and nobody
+// learns anything in the clear.
+#include <gmock/gmock.h>
+#include <response.pb.h>
+
+#include "calls/clips.h"
+#include "calls/release_notes.h"
+#include "catalogue/account.h"
+#include "catalogue/tokens.h"
+#include "chat/gif_requests.h"
+#include "core/call_back.h"
+#include "crypto/core/gzip.h"
+#include "crypto/encodings.h"
+#include "marketplace/marketplace_requests.h"
+#include "qWebService/hub.h"
+#include "tests/support/recording_host.h"
+#include "tests/support/session_key_pair.h"
+#include "tests/support/started_host.h"
+#include "tests/support/web_service.h"
+
+namespace {
+
+using Text = Welm::CStringT;
+
+struct Hub : CNVWebService {
+  using HubCore::client;
+  using HubCore::context;
+  using HubCore::hostClient;
+};
+
+struct Host : RecordingHost {
+  using Text = Welm::CStringT;
+
+  Text GetClientGUID() override { return "client-of-ann"; }
+  Text GetFileServerURL(int32_t, int32_t) override { return fileServer; }
+  void NotifyLocalAddressChanged(const Text&, const Text&) override {}
+  Text fileServer, file;
+};
+
+/// One way in which an address gets into the module, and what is asked there then.
+struct Way {
+  const char* name;
+  void (*ask)(Hub& hub, Host& host, const Text& server);
+  const char* known;       // what a server learns that may know the user
+  const char* stranger;    // any other one
+  const char* redirected;  // and one that may know him, when another such server leads there
+};
+
+template <class Request>
+void Send(Hub& hub, const std::function<void(Request&)>& fill) {
+  static CallBack<Request> request([](auto&) {});  // it may still be under way
+  fill(request);
+  hub.SendTypedRequest(&request, 1);
+}
+template <class Record>
+void Call(Hub& hub, const std::function<void(Record&)>& fill) {
+  auto call = std::make_shared<NV_webservice::Callbackable2<Record>>([](auto&) {});
+  fill(*call);
+  hub.hostClient->SendRequestEntity(call);
+}
+
+void SwitchCluster(Hub& hub, const Welm::CStringT& server) {
+  Send<ClusterSwitchRequest>(
+      hub, [&](auto& r) { r.m_clusterUrl = server, r.m_id = "ann", r.m_token = "given"; });
+}
+
+constexpr char kAll[] = "client session key", kAllAndGiven[] = "client session key given";
+
+const Way kWays[] = {
+    {"TheHostsOwnServers",
+     [](Hub& hub, Host& host, const Text& server) {
+       Text id;
+       host.fileServer = server;
+       hub.ListFileAttach({"f", "t", ""}, id);
+     },
+     kAll, kAll, kAll},
+    {"ADownload",
+     [](Hub& hub, Host& host, const Text& server) {
+       Text id;
+       hub.DownloadByUrl(server, host.file, id, {.qmk = "given"});
+     },
+     kAllAndGiven, "given", kAllAndGiven},
+    {"AFileInAChat",
+     [](Hub& hub, Host& host, const Text& server) {
+       Text id;
+       hub.GetFileService()->DownloadFileFromURL(
+           {.downloadURL = server, .localPath = host.file, .qmkToken = "given"}, id);
+     },
+     kAllAndGiven, "", kAllAndGiven},
+    {"ASharedFile",
+     [](Hub& hub, Host&, const Text& server) {
+       Text id;
+       CShareFileRequest unshare;
+       unshare.shareMode = 1;
+       unshare.serverUrl = server;
+       unshare.utkCookie = "given";
+       hub.ShareFile(unshare, id);
+     },
+     kAllAndGiven, "given", kAllAndGiven},
+    {"ReleaseNotes",
+     [](Hub& hub, Host&, const Text& server) {
+       Call<qReleaseNoteRequestEntity>(hub, [&](auto& r) { r.m_baseUrl = server; });
+     },
+     kAll, "", kAll},
+    {"Clips",
+     [](Hub& hub, Host&, const Text& server) {
+       Call<qQuroClipsRequestEntity>(hub, [&](auto& r) { r.m_baseUrl = server, r.m_clipId = "c"; });
+     },
+     kAll, "", kAll},
+    {"Apps",
+     [](Hub& hub, Host&, const Text& server) {
+       static CallBack<MarketplaceQappGetInstallAppsListInfo> app([](auto&) {});
+       app.m_baseUrlOverride = server;
+       hub.GetMarketplace().SendRequestDirect(&app);
+     },
+     "client session", "", "client session"},
+    {"AnotherCluster", [](Hub& hub, Host&, const Text& server) { SwitchCluster(hub, server); },
+     kAllAndGiven, "given", ""},
+    {"ASignInElsewhere",
+     [](Hub& hub, Host&, const Text& server) {
+       Send<OAuthRefreshTokenRequest>(hub, [&](auto& r) {
+         r.m_tokenEndpoint = server, r.m_clientId = "c", r.m_refreshToken = "given";
+       });
+     },
+     "given", "given", ""},
+    {"Presence",
+     [](Hub& hub, Host&, const Text& server) {
+       hub.SubscribePresenceToQpns({.jids = {"bob@x"}}, server, "r", "ann@x");
+     },
+     kAll, "", kAll},
+    {"Documents",
+     [](Hub& hub, Host&, const Text& server) {
+       Text id;
+       auto& documents = *hub.GetCloudDocumentService();
+       documents.SetQmkCookie("given");
+       documents.GetDCSZList(server, "d", "", id);
+     },
+     kAllAndGiven, "", kAllAndGiven},
+    {"Notes",
+     [](Hub& hub, Host&, const Text& server) {
+       Text id;
+       hub.InitNotesService();
+       hub.GetNotesWebService()->SetNotesSettings(false, {.m_notesDomain = server});
+       hub.GetNotesWebService()->GetNotesTokenRequest(false, id);
+     },
+     kAll, kAll, kAll},
+    {"Voicemail",
+     [](Hub& hub, Host&, const Text& server) {
+       Text id;
+       hub.GetPBXWebService().ProcessPlayFileURLRequest({.url = server}, id);
+     },
+     kAll, "", ""},
+    {"AMailbox",
+     [](Hub& hub, Host&, const Text& server) {
+       Text id;
+       static IQuroExchangeWebServiceSink sink;
+       IQuroExchangeWebService& exchange = *hub.SetExchangeSink(&sink);
+       exchange.Init({.ewsUrl = server, .accessToken = "given"}, true);
+       exchange.EWS_FindItem("ann@x", id, "");
+     },
+     "given", "given", ""},
+};
+
+class Client : public StartedHost {
+ protected:
+  Client() {
+    Welm::SetDeploymentForTesting(keys.AddTo(R"({"domains": {"development": ["127.0.0.1"]}})"));
+    host.file = m_folder / "file";
+    hub.AddSink(&host);
+    hub.SetAccountObject(&host);
+    hub.SetWebDomain(web.Url());
+    hub.NotifyAfterInit();
+    SignIn();
+  }
+  ~Client() override { hub.NotifyBeforeTerm(); }
+
+  void TickUntilQuiet() {
+    const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(1);
+    for (bool isRunning = true; isRunning;) {
+      ASSERT_LT(std::chrono::steady_clock::now(), end);
+      hub.OnIdle();
+      isRunning = false;
+      hub.client->VisitRunningRequests([&](auto&) { return isRunning = true; });
+      std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+  }
+
+  /// Ann's sign-in names a server of her company's own.
+  void SignIn() {
+    com::norvane::webapp::proto::Response reply;
+    reply.set_result(0);
+    reply.set_qurotoken("web");
+    reply.mutable_profile()->set_id("ann");
+    for (const char* const key : {"qak", "pak"}) {
+      auto& option = *reply.mutable_profile()->add_keyvaloptions67();
+      option.set_key(key);
+      option.set_val("session-of-ann");
+    }
+    reply.mutable_serverdomain()->set_file("[::1]");
+    web.On("/login", {.body = reply.SerializeAsString()});
+    Text id;
+    ASSERT_TRUE(hub.LoginQuroWithToken("token", "", id, "", 100));
+    TickUntilQuiet();
+  }
+
+  std::string At(const std::string& host, const std::string& path) {
+    return host + ":" + std::to_string(web.Port()) + path;
+  }
+
+  /// What the server has been told at this path.
+  std::string Learned(const std::string& path) {
+    std::string all;
+    for (const ReceivedRequest& request : web.Requests()) {
+      if (!request.target.starts_with(path)) continue;
+      all += request.target + request.body;
+      for (const std::string& line : request.headers) all += line;
+    }
+    const std::pair<const char*, const char*> kSigns[] = {{"client", "client-of-ann"},
+                                                          {"session", "session-of-ann"},
+                                                          {"key", "QM-SESS-KEY="},
+                                                          {"given", "given"}};
+    std::string learned;
+    for (const auto& [name, sign] : kSigns) {
+      if (all.find(sign) != all.npos) learned += (learned.empty() ? "" : " ") + std::string(name);
+    }
+    return learned;
+  }
+
+  static inline const SessionKeyPair keys;
+  WebService web;
+  Host host;
+  Hub hub;
+};
+
+struct Ways : Client, testing::WithParamInterface<Way> {};
+
+}  // namespace
+
+TEST_P(Ways, TellNobodyMoreThanHeMayKnow) {
+  const Way& way = GetParam();
+  const bool isHostsChoice = way.stranger == std::string(kAll);
+  const struct {
+    const char* host;
+    bool isKnown;
+  } kServers[] = {{"127.0.0.1", true}, {"[::1]", true}, {"localhost", false}};
+  int number = 0;
+  for (const auto& [server, isKnown] : kServers) {
+    for (const bool isPrivate : {true, false}) {
+      const std::string scheme = isPrivate ? "https://" : "http://";
+      SCOPED_TRACE(scheme + server);
+      const std::string place = "/" + std::to_string(++number) + "/";
+      way.ask(hub, host, scheme + At(server, place));
+      TickUntilQuiet();
+      EXPECT_EQ(Learned(place), !isPrivate ? "" : isKnown ? way.known : way.stranger);
+
+      const std::string from = "/from" + place, to = "/to" + place;
+      web.On("", {.status = 302, .headers = {"Location: " + scheme + At(server, to)}});
+      web.On(to, ScriptedReply{});
+      const bool isFirst = server == std::string("127.0.0.1");
+      way.ask(hub, host, "https://" + At(isFirst ? "[::1]" : "127.0.0.1", from));
+      TickUntilQuiet();
+      EXPECT_EQ(Learned(from), way.known);
+      EXPECT_EQ(Learned(to), isPrivate && (isKnown || isHostsChoice) ? way.redirected : "");
+      web.On("", ScriptedReply{});
+    }
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(, Ways, testing::ValuesIn(kWays),
+                         [](const auto& info) { return info.param.name; });
+
+/// Replies name the servers that are asked next, and bring the keys that they get.
+TEST_F(Client, BelievesOnlyServersThatMayKnowTheUser) {
+  com::norvane::webapp::proto::Response reply;
+  reply.set_result(0);
+  reply.mutable_serverdomain()->set_webdomain("next.example");
+  auto& key = *reply.mutable_profile()->add_keyvaloptions67();
+  key.set_key("qak");
+  key.set_val("another");
+  web.On("", {.body = reply.SerializeAsString()});
+  const std::string server = hub.context.GetWebServerURL();
+  const std::string strange = "https://" + At("localhost", "");
+  web.On("/moved/clusterswitch", {.status = 302, .headers = {"Location: " + strange}});
+
+  const std::pair<std::string, bool> kClusters[] = {{strange, false},
+                                                    {"http://" + At("127.0.0.1", ""), false},
+                                                    {"https://" + At("127.0.0.1", "/moved"), false},
+                                                    {"https://" + At("[::1]", ""), true}};
+  for (const auto& [cluster, isBelieved] : kClusters) {
+    SwitchCluster(hub, cluster);
+    TickUntilQuiet();
+    EXPECT_EQ(hub.context.GetWebServerURL(), isBelieved ? "https://next.example" : server);
+    EXPECT_EQ((*hub.context.m_memos)[kWebSessionMemo].m_value == "another", isBelieved) << cluster;
+  }
+}
+
+/// A customer's web server is one, though it lies in none of the product's domains.
+TEST_F(Client, RenewsTheSessionForServersThatMayKnowTheUser) {
+  com::norvane::webapp::proto::Response refusal, keys;
+  refusal.set_result(201);
+  keys.set_result(0);
+  auto& key = *keys.mutable_profile()->add_keyvaloptions67();
+  key.set_key("qak");
+  key.set_val("renewed");
+  web.On("/user/getqak", {.body = keys.SerializeAsString()});
+  for (const auto& [server, asks] : {std::pair("localhost", 1u), std::pair("[::1]", 2u)}) {
+    const std::string path = "/" + std::string(server) + "/releasenotes";
+    web.InTurn(path, {{.body = refusal.SerializeAsString()}, {}});
+    Call<qReleaseNoteRequestEntity>(
+        hub, [&](auto& r) { r.m_baseUrl = "https://" + At(server, "/" + std::string(server)); });
+    TickUntilQuiet();
+    for (int i = 0; i < 10; ++i) hub.OnIdle();
+    TickUntilQuiet();
+    EXPECT_EQ(web.Requests(path).size(), asks);
+  }
+}
+
+/// Such a text may come from anybody, too.
+TEST_F(Client, TakesNoNewServersFromTheTextOfAMeeting) {
+  com::norvane::webapp::proto::Response reply;
+  reply.mutable_meeting();
+  reply.mutable_serverdomain()->set_meetingdomain("stranger.example");
+  reply.mutable_serverdomain()->set_logdomain("stranger.example");
+  reply.mutable_serverdomain()->set_file("[::1]");
+  std::string packed;
+  crypto::Gzip(reply.SerializeAsString(), packed);
+  MeetingResponseBlobInfo_s info;
+  ASSERT_TRUE(hub.DecodeMeetingResponseBlob(crypto::ToBase64(packed), info));
+  EXPECT_EQ(info.serverDomain.file, "[::1]");
+  EXPECT_EQ(info.serverDomain.meetingDomain + hub.context.GetDomainRecord(1).meetingDomain, "");
+  EXPECT_EQ(hub.context.GetLogFilesUrl().find("stranger"), Welm::CStringT::npos);
+}
