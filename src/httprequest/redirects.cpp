@@ -32,6 +32,14 @@ bool CNVCUrlRequest::MayFollowRedirect() {
   const bool isSameHost = CertifiedHost(target) == CertifiedHost(m_info.url);
   if (isSameHost && !becomesReadable) return true;
 
+  // The fields of a form tell as much as headers do, and nobody asks for them without all of them.
+  const bool hasFiles =
+      !m_info.uploadFiles.empty() || !m_info.formParts.empty() || !m_info.formItems.empty();
+  if (m_info.method != kGet && !m_info.params.empty() && !hasFiles) {
+    m_endsWithRedirect = true;
+    return false;
+  }
+
   // A request whose logins follow redirects stays at home when it carries the client's identity.
   const bool leavesHome = IsQuroServiceUrl(m_info.url) && !IsQuroServiceUrl(target);
   if (leavesHome && m_info.policy.unrestrictedAuth && m_info.carriesIdentity) {

@@ -116,7 +116,7 @@ const Way kWays[] = {
      },
      "client session", "", "client session"},
     {"AnotherCluster", [](Hub& hub, Host&, const Text& server) { SwitchCluster(hub, server); },
-     kAllAndGiven, "given", ""},
+     kAllAndGiven, "given", kAllAndGiven},
     {"ASignInElsewhere",
      [](Hub& hub, Host&, const Text& server) {
        Send<OAuthRefreshTokenRequest>(hub, [&](auto& r) {

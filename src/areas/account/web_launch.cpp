@@ -5,7 +5,6 @@
 #include "areas/account/account.h"
 #include "crypto/core/hashes.h"
 #include "crypto/encodings.h"
-#include "httprequest/own_domains.h"
 #include "httprequest/url_parts.h"
 #include "launch_web_sink.h"
 #include "platform/guid.h"
@@ -29,9 +28,9 @@ Text MakeNonce() {
 /// Only the product's own servers may learn the nonce.
 RequestPtr CreateLaunchOnceRequest(CNVWebServiceContext& context, int32_t type, const Text& server,
                                    const Text& nonce) {
-  const bool isOwn = !server.empty() && NV_webservice::httprequest::IsOwnDomainURL(server);
-  Draft draft =
-      Post(context, isOwn ? WithHttps(server) : context.GetWebServerURL(), "launch/once", type);
+  const Text url = WithHttps(server);
+  Draft draft = Post(context, context.MayKnowUser(url) ? url : context.GetWebServerURL(),
+                     "launch/once", type);
   draft.Needs(nonce).Version().Param("nonce", nonce).NoCommonHeaders();
   const Text client = Escaped(context.GetClientGUID()).text;
   if (!client.empty()) {

@@ -101,7 +101,6 @@ RequestPtr CreateClusterSwitchRequest(CNVWebServiceContext& context, ClusterSwit
       .Version()
       .Param("id", r.m_id)
       .Param("tk", r.m_token)
-      .NoRedirects()
       .Finish();
 }
 

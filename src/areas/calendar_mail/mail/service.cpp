@@ -66,11 +66,6 @@ void AddProvidersPart(Draft& draft, const MailAPIBaseRequest& r) {
   }
 }
 
-/// Somebody else may have worded the address.
-bool MayKnowMailbox(const Text& url, const Text& server, int32_t traits) {
-  return LeadsTo(url, server) || ((traits & kLink) && IsHttps(url) && IsOwnDomainURL(url));
-}
-
 }  // namespace
 
 RequestPtr QuroMailWebService::BuildRequest(BaseRequest& typed) {
@@ -101,8 +96,10 @@ RequestPtr QuroMailWebService::BuildRequest(BaseRequest& typed) {
 bool QuroMailWebService::AddLogin(CHttpRequest& request, const Kind& kind,
                                   const MailAPIBaseRequest& r, const Text& server) {
   const int32_t traits = kind.row->traits;
-  const bool isForeign =
-      (kind.isGraph || (traits & kLink)) && !MayKnowMailbox(request.GetURL(), server, traits);
+  const Text& url = request.GetURL();
+  const bool isLink = traits & kLink;  // somebody else may have worded it
+  const bool isForeign = (kind.isGraph || isLink) && !LeadsTo(url, server) &&
+                         !(isLink && m_core.context.MayKnowUser(url));
   if (isForeign || (traits & kOpen)) return true;
   const Welm::CSensitiveStringT& token =
       traits & kSession ? m_core.session.GetMemo(kWebSessionMemo).m_value : r.m_accessToken;
