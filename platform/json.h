@@ -10,6 +10,7 @@
 #include <cstdint>
 #include <initializer_list>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "platform/text.h"
@@ -80,6 +81,13 @@ class JsonTarget {
 inline void Take(const Json::Value& json, std::initializer_list<JsonTarget> members) {
   if (!json.isObject()) return;
   for (const JsonTarget& member : members) member.TakeFrom(json);
+}
+
+/// The way back: an object with these members.
+inline Json::Value ObjectOf(std::initializer_list<std::pair<const char*, Json::Value>> members) {
+  Json::Value object(Json::objectValue);
+  for (const auto& [name, value] : members) object[name] = value;
+  return object;
 }
 
 }  // namespace Welm

@@ -21,12 +21,10 @@ void ReadJson(const Json::Value& json, HuddleParticipantItem& person) {
 namespace {
 
 RequestPtr AskCreate(HubCore& core, const qCreateHuddleRequestEntity& r) {
-  Json::Value huddle;
-  huddle["channelId"] = std::string(r.m_channelId);
-  huddle["channelType"] = r.m_channelType;
   return ToWebServer(core, kPost, "conf/save/channel_huddle")
       .Needs(r.m_channelId)
-      .Json(huddle)
+      .Json(Welm::ObjectOf(
+          {{"channelId", std::string(r.m_channelId)}, {"channelType", r.m_channelType}}))
       .Finish();
 }
 void ReadCreate(qCreateHuddleRequestEntity& r, const Json::Value& reply) {

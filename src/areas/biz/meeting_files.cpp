@@ -35,17 +35,15 @@ RequestPtr FinishPage(Draft& draft, Welm::CStringT& listRequestId) {
 }
 
 RequestPtr AskStoreLink(HubCore& core, const qStoreShareLinkRequestEntity& r) {
-  Json::Value link;
-  link["link"] = std::string(r.m_link);
-  link["type"] = Json::Int64(r.m_type);
-  link["shareUserId"] = std::string(r.m_shareUserId);
-  link["shareUserName"] = std::string(r.m_shareUserName);
-  link["shareTime"] = Json::Int64(r.m_shareTime);
-  link["mmrToken"] = r.m_mmrToken.Reveal();
   return ToOwnDomain(core, kPost, r.m_domain, kMeetings)
       .Segment(Escaped(r.m_meetingId))
       .Path("share_link")
-      .Json(link)
+      .Json(Welm::ObjectOf({{"link", std::string(r.m_link)},
+                            {"type", Json::Int64(r.m_type)},
+                            {"shareUserId", std::string(r.m_shareUserId)},
+                            {"shareUserName", std::string(r.m_shareUserName)},
+                            {"shareTime", Json::Int64(r.m_shareTime)},
+                            {"mmrToken", r.m_mmrToken.Reveal()}}))
       .Finish();
 }
 

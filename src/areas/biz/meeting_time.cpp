@@ -47,15 +47,13 @@ void ReadElapseTime(qMeetAppGetElapseTimeRequestEntity& r, const PollingResponse
 }
 
 RequestPtr AskStar(HubCore& core, const qStarPollRequestHandler& r, const char* path) {
-  Json::Value poll;
-  poll["surveyId"] = std::string(r.m_surveyId);
-  poll["fromModule"] = std::to_string(r.m_fromModule);
-  poll["utk"] = r.m_utk.Reveal();
   return ToOwnDomain(core, kPost, r.m_pollingServer, path)
       .Segment(Escaped(r.m_pollPathId))
       .Path("v2")
       .Query("tk", r.m_tk.View())
-      .Json(poll)
+      .Json(Welm::ObjectOf({{"surveyId", std::string(r.m_surveyId)},
+                            {"fromModule", std::to_string(r.m_fromModule)},
+                            {"utk", r.m_utk.Reveal()}}))
       .Finish();
 }
 RequestPtr AskStarPoll(HubCore& core, const qStarPollRequestHandler& r) {

@@ -70,10 +70,8 @@ void ReadCheckin(qWorkspaceAutoCheckinRequestEntity& r, Reply& reply) {
 }
 
 RequestPtr AskDesk(HubCore& core, const qFetchWorkspaceDeskLocationRequestEntity& r) {
-  Json::Value user;
-  user["userId"] = std::string(r.m_userId);
   return ToOwnDomain(core, kPost, r.m_domain, "nws/qh/1.0/core/workspace/qm/qmc/r/desk/location")
-      .Json(user)
+      .Json(Welm::ObjectOf({{"userId", std::string(r.m_userId)}}))
       .Finish();
 }
 void ReadDesk(qFetchWorkspaceDeskLocationRequestEntity& r, const Json::Value& reply) {

@@ -3,6 +3,7 @@
 
 #include "areas/documents/service.h"
 #include "crypto/encodings.h"
+#include "platform/json.h"
 #include "platform/log.h"
 
 using namespace NV_webservice::httprequest;
@@ -99,12 +100,12 @@ int32_t CQuroCloudDocumentService::DeleteCollaborator(const CollaboratorParams_s
 }
 
 int32_t CQuroCloudDocumentService::UpdateDocumentShareLink(const ShareLinkParams_s& p, Text& id) {
-  Json::Value body;
-  body["shareScope"] = p.shareScope;
-  body["shareRole"] = p.shareRole;
-  return Send(
-      At(p.serverUrl, kPost, 611, kDocuments).Segment(p.docId).Segment("link").Json(body).Finish(),
-      id, p.cgk);
+  return Send(At(p.serverUrl, kPost, 611, kDocuments)
+                  .Segment(p.docId)
+                  .Segment("link")
+                  .Json(Welm::ObjectOf({{"shareScope", p.shareScope}, {"shareRole", p.shareRole}}))
+                  .Finish(),
+              id, p.cgk);
 }
 
 int32_t CQuroCloudDocumentService::GetContacts(const Text& searchKey, const Text& context,

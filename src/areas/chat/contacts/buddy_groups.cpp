@@ -104,9 +104,7 @@ void Read(UCS_SyncBuddyGroup& r, const ChatReply& reply) {
 // One group.
 
 Text Write(const UCS_SyncBuddyGroupAccurateCount& r) {
-  Json::Value body;
-  body["groupId"] = r.groupId;
-  return ToBody(body);
+  return ToBody(Welm::ObjectOf({{"groupId", r.groupId}}));
 }
 
 template <class Request>

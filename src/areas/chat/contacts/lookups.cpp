@@ -24,9 +24,7 @@ Text Write(const SyncDialContacts<type>& r) {
 }
 
 Text Write(const UCS_SearchAssignedGroupMember& r) {
-  Json::Value body;
-  body["key"] = r.searchKey;
-  return ToBody(body);
+  return ToBody(Welm::ObjectOf({{"key", r.searchKey}}));
 }
 
 Text Write(const UCS_RequestOrgChartByUserId& r) {

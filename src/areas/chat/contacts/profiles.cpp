@@ -22,10 +22,7 @@ void Read(UCS_RequestBuddiesByJids& r, const ChatReply& reply) {
 }
 
 Text Write(const UCS_RequestAADContactProfile& r) {
-  Json::Value body;
-  body["userJid"] = r.userJid;
-  body["phoneNumber"] = r.phoneNumber;
-  return ToBody(body);
+  return ToBody(Welm::ObjectOf({{"userJid", r.userJid}, {"phoneNumber", r.phoneNumber}}));
 }
 
 // Cards.

@@ -40,10 +40,7 @@ Json::Value WriteMember(const UcsVipMember& r) {
 }
 
 Text Write(const UCS_RequestVipGroupAddItems& r) {
-  Json::Value body;
-  body["groupId"] = r.groupId;
-  body["member"] = WriteMember(r.member);
-  return ToBody(body);
+  return ToBody(Welm::ObjectOf({{"groupId", r.groupId}, {"member", WriteMember(r.member)}}));
 }
 
 void Read(UCS_RequestVipGroupAddItems& r, const ChatReply& reply) {

@@ -20,9 +20,7 @@ Text Write(const FetchVCardsRequest& r) {
 
 Text Write(const FetchAvailableAlertRequest& r) {
   if (r.jid.empty()) return {};
-  Json::Value body;
-  body["jid"] = r.jid;
-  return ToBody(body);
+  return ToBody(Welm::ObjectOf({{"jid", r.jid}}));
 }
 
 void ReadJson(const Json::Value& json, XmsAlertPeer& r) {

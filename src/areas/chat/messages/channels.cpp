@@ -38,12 +38,8 @@ Text Write(const SearchGroupRequest& r) {
 }
 
 Text Write(const SearchChannelMemberRequest& r) {
-  Json::Value body;
-  body["userName"] = r.userName;
-  body["groupId"] = r.channelId;
-  body["page"] = r.page;
-  body["size"] = r.size;
-  return ToBody(body);
+  return ToBody(Welm::ObjectOf(
+      {{"userName", r.userName}, {"groupId", r.channelId}, {"page", r.page}, {"size", r.size}}));
 }
 
 Text Write(const QueryIfUsersInChannelRequest& r) {
@@ -56,9 +52,7 @@ Text Write(const QueryIfUsersInChannelRequest& r) {
 }
 
 Text Write(const FetchMentionGroupsRequest& r) {
-  Json::Value body;
-  body["groupId"] = r.channelId;
-  return ToBody(body);
+  return ToBody(Welm::ObjectOf({{"groupId", r.channelId}}));
 }
 
 void Read(FetchMentionGroupsRequest& r, const ChatReply& reply) {
@@ -101,10 +95,7 @@ void Read(FetchMentionGroupMembersRequest& r, const ChatReply& reply) {
 }
 
 Text Write(const FetchDecodeExternalInviteLinkRequest& r) {
-  Json::Value body;
-  body["id"] = r.linkId;
-  body["type"] = 0;
-  return ToBody(body);
+  return ToBody(Welm::ObjectOf({{"id", r.linkId}, {"type", 0}}));
 }
 
 void Read(FetchDecodeExternalInviteLinkRequest& r, const ChatReply& reply) {

@@ -14,11 +14,8 @@ const Text& OrZero(const Text& version) {
 // Certificates of devices.
 
 Text Write(const RegCertRequest& r) {
-  Json::Value body;
-  body["cert"] = r.certificate;
-  body["device"] = r.device;
-  body["pcsn"] = OrZero(r.previousCsn);
-  return ToBody(body);
+  return ToBody(Welm::ObjectOf(
+      {{"cert", r.certificate}, {"device", r.device}, {"pcsn", OrZero(r.previousCsn)}}));
 }
 
 void Read(RegCertRequest& r, const ChatReply& reply) {

@@ -37,12 +37,11 @@ void Read(QueryTopPinMessagesRequest& r, const ChatReply& reply) {
 std::optional<Text> Write(const QueryHistoryPinMessagesRequest& r) {
   constexpr int32_t kMost = 100;
   if (r.conversationId.empty() || r.limit > kMost) return {};
-  Json::Value body;
-  body["sessionId"] = r.conversationId;
-  body["limit"] = r.limit;
-  body["scanForward"] = false;
-  body["timeframe"] = r.windowEnd ? Between(r.windowStart, r.windowEnd) : Since(r.windowStart);
-  return ToBody(body);
+  return ToBody(Welm::ObjectOf(
+      {{"sessionId", r.conversationId},
+       {"limit", r.limit},
+       {"scanForward", false},
+       {"timeframe", r.windowEnd ? Between(r.windowStart, r.windowEnd) : Since(r.windowStart)}}));
 }
 
 void Read(QueryHistoryPinMessagesRequest& r, const ChatReply& reply) {
