@@ -10,7 +10,10 @@
 namespace Welm {
 namespace {
 
-using Clock = std::function<Time()>;
+struct Clock {
+  std::function<Time()> now;
+  std::function<TimeDelta()> uptime;
+};
 
 std::atomic<bool> g_testClockSet = false;
 std::mutex g_testClockMutex;
@@ -24,21 +27,32 @@ Time SystemNow() {
   return Time::FromMicroseconds(duration_cast<microseconds>(since1970).count());
 }
 
+/// Null for the system's.
+std::shared_ptr<const Clock> TestClock() {
+  if (!g_testClockSet.load(std::memory_order_acquire)) return nullptr;
+  std::lock_guard lock(g_testClockMutex);
+  return g_testClock;
+}
+
 }  // namespace
 
 Time Time::Now() {
-  if (!g_testClockSet.load(std::memory_order_acquire)) return SystemNow();
-  std::shared_ptr<const Clock> clock;
-  {
-    std::lock_guard lock(g_testClockMutex);
-    clock = g_testClock;
-  }
-  return clock ? (*clock)() : SystemNow();
+  const auto clock = TestClock();
+  return clock ? clock->now() : SystemNow();
 }
 
-void Time::SetClockForTesting(std::function<Time()> clock) {
+TimeDelta Time::Uptime() {
+  if (const auto clock = TestClock())
+    return clock->uptime ? clock->uptime() : clock->now() - Time();
+  timespec on{};
+  clock_gettime(CLOCK_BOOTTIME, &on);
+  return TimeDelta::FromSeconds(on.tv_sec) + TimeDelta::FromMicroseconds(on.tv_nsec / 1000);
+}
+
+void Time::SetClockForTesting(std::function<Time()> clock, std::function<TimeDelta()> uptime) {
   std::lock_guard lock(g_testClockMutex);
-  g_testClock = clock ? std::make_shared<const Clock>(std::move(clock)) : nullptr;
+  g_testClock =
+      clock ? std::make_shared<const Clock>(Clock{std::move(clock), std::move(uptime)}) : nullptr;
   g_testClockSet.store(g_testClock != nullptr, std::memory_order_release);
 }
 

@@ -23,6 +23,8 @@ class TimeDelta {
   constexpr int64_t InMilliseconds() const { return m_us / 1000; }
   constexpr int64_t InSeconds() const { return m_us / 1000000; }
 
+  constexpr TimeDelta operator+(TimeDelta other) const { return TimeDelta(m_us + other.m_us); }
+  constexpr TimeDelta operator-(TimeDelta other) const { return TimeDelta(m_us - other.m_us); }
   auto operator<=>(const TimeDelta&) const = default;
 
  private:
@@ -43,6 +45,9 @@ class Time {
   /// The server's time: the local clock moved by what SetServerTime learned.
   static Time MM_Now();
   static void SetServerTime(Time now);
+  /// How long the machine has been on, asleep or awake. Ages are measured with it, since nobody can
+  /// set it.
+  static TimeDelta Uptime();
 
   static constexpr Time FromMicroseconds(int64_t us) { return Time(us); }
   static constexpr Time FromTimeT(time_t seconds) { return FromUnits(seconds, 1000000); }
@@ -64,8 +69,10 @@ class Time {
   constexpr Time operator-(TimeDelta d) const { return Time(m_us - d.InMicroseconds()); }
   auto operator<=>(const Time&) const = default;
 
-  /// Tests put their own clock in place; an empty function brings the system's back.
-  static void SetClockForTesting(std::function<Time()> clock);
+  /// Tests put their own clock in place; an empty function brings the system's back. Without
+  /// `uptime`, that passes as the clock does.
+  static void SetClockForTesting(std::function<Time()> clock,
+                                 std::function<TimeDelta()> uptime = {});
 
  private:
   explicit constexpr Time(int64_t us) : m_us(us) {}

@@ -28,7 +28,7 @@ bool commuter_curlsession::GoesOnAfter(int64_t moved, commuter_handle& handle) {
 }
 
 bool commuter_curlsession::IsExpired() const {
-  return (Welm::Time::Now() - m_lastActivity).InSeconds() >= Patience();
+  return (Welm::Time::Uptime() - m_lastActivity).InSeconds() >= Patience();
 }
 
 int64_t commuter_curlsession::SpeedLimit(bool isLimited) const {

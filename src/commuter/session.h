@@ -54,7 +54,7 @@ class commuter_curlsession : public commuter_session_base {
 
   /// Seconds without anything moving after which it ends.
   virtual int64_t Patience() const { return 27; }
-  void NoteActivity() { m_lastActivity = Welm::Time::Now(); }
+  void NoteActivity() { m_lastActivity = Welm::Time::Uptime(); }
   bool IsExpired() const;
   /// Bytes per second; 0 for no limit.
   virtual int64_t SpeedLimit(bool isLimited) const;
@@ -96,7 +96,7 @@ class commuter_curlsession : public commuter_session_base {
   void AddSecondHandle();
 
  private:
-  Welm::Time m_lastActivity;
+  Welm::TimeDelta m_lastActivity;
 };
 
 /// A request that is performed as it is.

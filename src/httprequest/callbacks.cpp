@@ -1,5 +1,4 @@
 // What libcurl calls while a transfer runs.
-#include "httprequest/closed_sockets.h"
 #include "httprequest/curl_request.h"
 #include "httprequest/header_lines.h"
 #include "httprequest/http_request.h"
@@ -35,7 +34,7 @@ bool CNVCUrlRequest::TakeHeaderLine(std::string_view line) {
 /// Some servers send a body where there can be none. libcurl leaves it on the connection, and the
 /// next request there would take it for its answer.
 void CNVCUrlRequest::EndHeader() {
-  m_headerOpen = false;
+  m_attempt.EndHeader();
   const bool isEmpty = !m_reply.headerLines.empty() && StatusOf(m_reply.headerLines[0]) == 204;
   if (!isEmpty) return;
   const Welm::CStringT length = ReplyHeader("Content-Length");
@@ -45,11 +44,8 @@ void CNVCUrlRequest::EndHeader() {
 
 /// What came before belongs to a redirect, to the proxy or to an interim answer.
 bool CNVCUrlRequest::BeginAnswer(int32_t status) {
-  long ofServer = 0;  // and not of a proxy that has just opened a tunnel
-  curl_easy_getinfo(m_handle.get(), CURLINFO_RESPONSE_CODE, &ofServer);
-  if (status == ofServer) m_isAnswered = true;
+  m_attempt.BeginAnswer(status);
   m_reply.headerLines.clear();
-  m_headerOpen = true;
   return !m_body || m_body->Restart(status);
 }
 
@@ -72,7 +68,8 @@ int CNVCUrlRequest::OnProgress(void* request, curl_off_t downTotal, curl_off_t d
     self->NoteProgress(upTotal, up);
   }
   // The wish matters only to a caller that waits: the worker ends it itself.
-  return self->m_closeWished || self->StandsStill(down + up);
+  if (self->m_closeWished) return 1;
+  return self->m_mayTakeLong && self->m_attempt.StandsStill(down + up, LongestStandstill());
 }
 
 void CNVCUrlRequest::NoteProgress(int64_t total, int64_t now) {
@@ -93,54 +90,14 @@ int CNVCUrlRequest::BeforeSending(void* request, char*, char*, int, int localPor
     self->Close(kCertificateAccepted);
     return CURL_PREREQFUNC_ABORT;
   }
-  return self->MayLeave(localPort) ? CURL_PREREQFUNC_OK : CURL_PREREQFUNC_ABORT;
-}
-
-/// When a kept connection ends without an answer, libcurl sends the request again on another one.
-/// Of a meeting there would then be two. One that the server has surely never received gets a
-/// transfer of its own instead, in which the next end can be judged just as well.
-bool CNVCUrlRequest::MayLeave(int localPort) {
-  m_gotNothing = m_departures > 0 && !m_isAnswered && !MayBeRepeated();
-  m_neverArrived = m_gotNothing && HasNeverArrived();
-  if (m_gotNothing) return false;
-  NoteDeparture(localPort);
-  return true;
-}
-
-void CNVCUrlRequest::NoteDeparture(int localPort) {
-  // libcurl keeps only the first error of a transfer. What happened to others' connections, before
-  // this request left, must not take its place.
-  if (m_departures == 0) curl_easy_setopt(m_handle.get(), CURLOPT_ERRORBUFFER, m_errorText);
-  m_hadError = m_errorText[0] != 0;
-  ++m_departures;
-  m_leftFrom = localPort;
-  m_leftByHttp2 = qbtls::Curl::SpeaksHttp2(m_handle.get());
-  m_isAnswered = false;
-}
-
-/// Whether the connection's end tells that the server hasn't seen the request.
-bool CNVCUrlRequest::HasNeverArrived() const {
-  long status = 0;
-  curl_easy_getinfo(m_handle.get(), CURLINFO_RESPONSE_CODE, &status);
-  if (m_hadError || status != 0) return false;
-  const std::string_view error = m_errorText;
-  if (m_leftByHttp2) return error.empty();  // the server has said that it won't look at it
-  // A peer that resets the connection doesn't tell any more what it has received. It does when only
-  // our farewell came too late.
-  return (error.empty() || error.starts_with("Send failure")) && EndedUnheard(m_leftFrom);
-}
-
-/// Whether it does no harm when a server performs the request twice. The transfer library asks for
-/// parts of a file, and sends parts that replace each other.
-bool CNVCUrlRequest::MayBeRepeated() const {
-  return m_handedOver || (m_info.method != kPost && m_info.method != kPatch);
+  return self->m_attempt.Leave(localPort) ? CURL_PREREQFUNC_OK : CURL_PREREQFUNC_ABORT;
 }
 
 /// The first of a race that is ready to send wins; the others end without having sent anything.
 bool CNVCUrlRequest::MayGoOnInRace() {
   const ConnectionPolicy& policy = m_info.policy;
   if (!policy.racePart || m_reply.raceWon) return true;
-  m_reply.raceWon = policy.raceSink && policy.raceSink->OnRaceRequestWon(policy.raceKey, 1);
+  m_reply.raceWon = policy.raceSink && policy.raceSink->OnRaceRequestWon(policy.raceKey);
   m_reply.raceLost = !m_reply.raceWon;
   Welm::Log(Welm::LogLevel::Info, "[CNVCUrlRequest::my_curl_debug_callback] PK ",
             m_reply.raceWon ? "successfully" : "failed",

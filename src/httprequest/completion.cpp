@@ -13,22 +13,12 @@
 namespace NV_webservice::httprequest {
 namespace {
 
-template <class T>
-T Info(CURL* handle, CURLINFO what) {
-  T value{};
-  curl_easy_getinfo(handle, what, &value);
-  return value;
-}
-
 Welm::CStringT InfoText(CURL* handle, CURLINFO what) {
   return Info<const char*>(handle, what);
 }
 
 /// As hosts know a request that somebody else has ended.
 constexpr CURLcode kCancelled = CURLE_REMOTE_ACCESS_DENIED;
-
-/// libcurl itself sends a request again when a server has refused it, but not more often.
-constexpr int kMostRepeatsOfLibcurl = 5;
 
 struct Measure {
   CURLINFO info;
@@ -60,32 +50,12 @@ bool IsCertificateRefused(int32_t curlCode) {
   return curlCode == CURLE_PEER_FAILED_VERIFICATION || curlCode == CURLE_SSL_INVALIDCERTSTATUS;
 }
 
-/// The value of the last cookie of that name that the reply set.
-Welm::CStringT SetCookieValue(const std::vector<Welm::CStringT>& headerLines,
-                              std::string_view name) {
-  Welm::CStringT value;
-  for (const Welm::CStringT& cookie : FindHeaders(headerLines, "Set-Cookie")) {
-    const std::string_view pair = std::string_view(cookie).substr(0, cookie.find(';'));
-    const size_t equals = pair.find('=');
-    if (equals != pair.npos && Trimmed(pair.substr(0, equals)) == name) {
-      value = Trimmed(pair.substr(equals + 1));
-    }
-  }
-  return value;
-}
-
 }  // namespace
 
 void CNVCUrlRequest::AfterEmitRequest(CURLcode result) {
   ++m_attempts;
-  // To libcurl, a server that goes away between two header lines has sent an empty body.
-  if (result == CURLE_OK && m_headerOpen && !m_handedOver) result = CURLE_PARTIAL_FILE;
-  // On a new connection, libcurl doesn't even try again.
-  const bool isUnanswered = m_departures > 0 && !m_isAnswered && !MayBeRepeated();
-  if (m_gotNothing || (isUnanswered && result == CURLE_RECV_ERROR)) result = CURLE_GOT_NOTHING;
-  if (m_endsWithRedirect) result = CURLE_OK;
+  result = m_attempt.ResultOf(result);
   if (m_aborted && result == CURLE_ABORTED_BY_CALLBACK) result = kCancelled;
-  if (m_stoodStill) result = CURLE_OPERATION_TIMEDOUT;
   m_reply.curlCode = m_closeWished ? CURLE_OK : m_tls.ResultOf(result);
   if (!m_handle) return;
   CURL* handle = m_handle.get();
@@ -98,7 +68,6 @@ void CNVCUrlRequest::AfterEmitRequest(CURLcode result) {
   if (m_info.method != kGet && m_info.method != kDelete) {
     m_reply.uploadedBytes = Info<curl_off_t>(handle, CURLINFO_SIZE_UPLOAD_T);
   }
-  m_reply.credCookie = SetCookieValue(m_reply.headerLines, "cred");
 
   if (IsCertificateRefused(m_reply.curlCode)) {
     m_reply.certInfo = m_tls.GetCertInfo();
@@ -111,7 +80,7 @@ void CNVCUrlRequest::AfterEmitRequest(CURLcode result) {
 }
 
 int32_t CNVCUrlRequest::JudgeStatus() const {
-  if (m_closeWished || m_gotNothing) return 0;
+  if (m_closeWished || m_attempt.GotNothing()) return 0;
   const long status = Info<long>(m_handle.get(), CURLINFO_RESPONSE_CODE);
   // A file that came in parts ends with 206, or needed no request at all.
   const bool isWhole = m_handedOver && (status == 0 || status / 100 == 2);
@@ -124,32 +93,8 @@ int32_t CNVCUrlRequest::JudgeStatus() const {
   return m_handedOver && refusedByProxy ? 407 : int32_t(status);
 }
 
-/// A connection that carries many requests has ended under this one, and sending it again does no
-/// harm. libcurl leaves that to its caller.
 bool CNVCUrlRequest::LostItsConnection() const {
-  if (m_reply.status != 0) return false;
-  if (m_neverArrived || FoundNoConnection()) return true;
-  switch (m_reply.curlCode) {
-    case CURLE_HTTP2:  // the server has said that it won't look at this request
-      return true;
-    case CURLE_PARTIAL_FILE:
-    case CURLE_GOT_NOTHING:
-    case CURLE_SEND_ERROR:
-    case CURLE_RECV_ERROR: {
-      const bool wasKept = Info<long>(m_handle.get(), CURLINFO_NUM_CONNECTS) == 0;
-      const bool wasRefusedTimeAndAgain = m_leftByHttp2 && m_departures > kMostRepeatsOfLibcurl;
-      return wasRefusedTimeAndAgain || (wasKept && m_departures > 0 && MayBeRepeated());
-    }
-    default:
-      return false;
-  }
-}
-
-/// libcurl had put the request on a connection to a proxy that was still being made. Not one byte
-/// has left.
-bool CNVCUrlRequest::FoundNoConnection() const {
-  return m_reply.curlCode == CURLE_FAILED_INIT && m_departures > 0 &&
-         Info<long>(m_handle.get(), CURLINFO_REQUEST_SIZE) == 0;
+  return m_reply.status == 0 && m_attempt.LostItsConnection(m_reply.curlCode);
 }
 
 void CNVCUrlRequest::ReadTimes() {
@@ -189,7 +134,7 @@ void CNVCUrlRequest::JudgeProxy() {
       {.status = status,
        .connectStatus = Info<long>(handle, CURLINFO_HTTP_CONNECTCODE),
        .throughTunnel = isSocks || IsHttps(m_info.url),
-       .requestLeft = m_departures > 0,
+       .requestLeft = m_attempt.HasLeft(),
        .mayRepeat = MayBeRepeated(),
        .asksForProxyLogin = !FindHeaders(m_reply.headerLines, "Proxy-Authenticate").empty(),
        .asksForLogin = !challenges.empty(),
@@ -239,7 +184,8 @@ void CNVCUrlRequest::LogEnd() const {
       " Local IP:", TruncateHalfForLog(m_reply.localIp), " CURL Error:", m_reply.curlCode);
   if (m_reply.status == 302) {
     Welm::Log(Welm::LogLevel::Info,
-              "[CNVCUrlRequest::AfterEmitRequest] return 302, lib-curl error info:", m_errorText,
+              "[CNVCUrlRequest::AfterEmitRequest] return 302, lib-curl error info:",
+              m_attempt.ErrorText(),
               " redURL:", MaskURL(InfoText(m_handle.get(), CURLINFO_REDIRECT_URL)));
   }
 }
@@ -253,11 +199,11 @@ CNVCUrlRequest::Next CNVCUrlRequest::AfterAttempt() {
 
 CNVCUrlRequest::Next CNVCUrlRequest::ChooseNext() const {
   if (m_closeWished || m_reply.status == 200 || ShouldStopRetry()) return kDeliver;
-  if (FoundNoConnection()) return kRequeue;
+  if (m_attempt.FoundNoConnection(m_reply.curlCode)) return kRequeue;
   if (LostItsConnection()) return kRetryNow;
   if (m_proxy.IsAuthNeeded()) return m_proxy.IsPromptNeeded() ? kAskForProxyLogin : kRetryNow;
   const bool nobodyAnswered = m_reply.status == 0;
-  if (m_proxy.IsDetectionPending() && nobodyAnswered && !m_departures) return kRequeue;
+  if (m_proxy.IsDetectionPending() && nobodyAnswered && !m_attempt.HasLeft()) return kRequeue;
   return m_proxy.IsConnectionFailed() ? kRetryNow : kDeliver;
 }
 

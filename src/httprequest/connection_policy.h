@@ -12,8 +12,8 @@ namespace NV_webservice::httprequest {
 class IConnectionPKSink {
  public:
   virtual ~IConnectionPKSink() = default;
-  /// Non-zero for the first of its race; with `stopOthers` the rest of the race is called off.
-  virtual int32_t OnRaceRequestWon(const Welm::CStringT& raceKey, int32_t stopOthers) = 0;
+  /// Whether it is the first of its race.
+  virtual bool OnRaceRequestWon(const Welm::CStringT& raceKey) = 0;
 };
 
 struct ConnectionPolicy {

@@ -3,10 +3,12 @@
 #include <fcntl.h>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
+#include <openssl/crypto.h>
 #include <strings.h>
 #include <sys/socket.h>
 
 #include <algorithm>
+#include <cstring>
 #include <utility>
 
 #include "httprequest/closed_sockets.h"
@@ -16,6 +18,8 @@
 #include "httprequest/user_agent.h"
 #include "platform/host_port.h"
 #include "platform/log.h"
+
+using std::string_view_literals::operator""sv;
 
 namespace NV_webservice::httprequest {
 namespace {
@@ -32,7 +36,7 @@ constexpr int kMostSharedAttempts = 3;  // then the request gets a new connectio
 /// A connection whose packets nobody confirms ends, so that the next request gets another one.
 int PrepareSocket(void* longestSilence, curl_socket_t socket, curlsocktype /*purpose*/) {
   const unsigned silenceMs =
-      longestSilence ? *static_cast<const unsigned*>(longestSilence) : 30'000;
+      longestSilence ? *static_cast<const unsigned*>(longestSilence) : unsigned(g_patience * 250);
   const int yes = 1, seconds = 10;  // also for one that only receives
   setsockopt(socket, SOL_SOCKET, SO_KEEPALIVE, &yes, sizeof yes);
   setsockopt(socket, IPPROTO_TCP, TCP_KEEPIDLE, &seconds, sizeof seconds);
@@ -82,6 +86,13 @@ std::string ConnectTo(const std::string& entry) {
 
 }  // namespace
 
+void CurlListDeleter::operator()(curl_slist* list) const {
+  for (curl_slist* line = list; line; line = line->next) {
+    OPENSSL_cleanse(line->data, strlen(line->data));
+  }
+  curl_slist_free_all(list);
+}
+
 CNVCUrlRequest::CNVCUrlRequest(CHttpRequest& request, const HttpRequestInfo& info)
     : m_request(request), m_info(info), m_form(info) {}
 
@@ -103,6 +114,7 @@ CURL* CNVCUrlRequest::Handle() {
 void CNVCUrlRequest::ReleaseHandle() {
   if (m_handle && m_spareHandles && IsHandleClean()) m_spareHandles->Keep(std::move(m_handle));
   m_handle.reset();
+  m_attempt = {};
   m_formParts.reset();
   m_headers.reset();
   m_connectTo.reset();
@@ -216,11 +228,7 @@ bool CNVCUrlRequest::BeforeEmitRequest() {
   if (!handle) return false;
   if (!isNew) ConfigureTLS();
   m_proxy.Apply(handle, m_info);
-  m_departures = 0;
-  m_isAnswered = m_gotNothing = m_neverArrived = m_endsWithRedirect = m_headerOpen = false;
-  m_stoodStill = false;
-  m_moved = -1;
-  m_errorText[0] = 0;
+  m_attempt = Attempt(handle, MayBeRepeated(), m_handedOver);
   curl_easy_setopt(handle, CURLOPT_ERRORBUFFER, nullptr);
   m_reply.headerLines.clear();
   m_reply.redirectedTo.clear();
@@ -332,9 +340,14 @@ Welm::CSensitiveStringT CNVCUrlRequest::BearerLine() const {
 
 void CNVCUrlRequest::SetLogins() {
   CURL* handle = m_handle.get();
-  std::string cookies;
-  for (const auto& [name, value] : m_info.cookies) cookies += name + "=" + value + ";";
-  if (!cookies.empty()) curl_easy_setopt(handle, CURLOPT_COOKIE, cookies.c_str());
+  Welm::CSensitiveStringT cookies;
+  for (const auto& [name, value] : m_info.cookies) {
+    for (const std::string_view part :
+         {std::string_view(name), "="sv, std::string_view(value), ";"sv}) {
+      cookies.Append(part);
+    }
+  }
+  if (!cookies.IsEmpty()) curl_easy_setopt(handle, CURLOPT_COOKIE, cookies.GetCData());
   if (!m_info.userAndPassword.IsEmpty()) {
     curl_easy_setopt(handle, CURLOPT_USERPWD, m_info.userAndPassword.GetCData());
   }
@@ -353,16 +366,18 @@ bool CNVCUrlRequest::TakeProgress(Progress& progress) {
   return true;
 }
 
+/// Whether it does no harm when a server performs the request twice. The transfer library asks for
+/// parts of a file, and sends parts that replace each other.
+bool CNVCUrlRequest::MayBeRepeated() const {
+  return m_handedOver || (m_info.method != kPost && m_info.method != kPatch);
+}
+
 bool CNVCUrlRequest::ShouldStopRetry() const {
   return m_stopRetrying || m_attempts > kMostAttempts;
 }
 
-/// libcurl's own limit counts a byte now and then as none, but servers ask for patience that way.
-bool CNVCUrlRequest::StandsStill(int64_t moved) {
-  const auto now = std::chrono::steady_clock::now();
-  if (std::exchange(m_moved, moved) != moved) m_movedAt = now;
-  m_stoodStill = m_mayTakeLong && now - m_movedAt >= std::chrono::seconds(g_patience);
-  return m_stoodStill;
+std::chrono::seconds LongestStandstill() {
+  return std::chrono::seconds(g_patience);
 }
 
 void SetPatienceForTesting(long seconds) {

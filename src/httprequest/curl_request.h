@@ -6,12 +6,12 @@
 #include <curl/curl.h>
 
 #include <atomic>
-#include <chrono>
 #include <functional>
 #include <memory>
 #include <optional>
 #include <string>
 
+#include "httprequest/attempt.h"
 #include "httprequest/body_sink.h"
 #include "httprequest/form_body.h"
 #include "httprequest/http_reply.h"
@@ -26,8 +26,9 @@ namespace NV_webservice::httprequest {
 
 class CHttpRequest;
 
+/// Of header lines, which may hold tokens.
 struct CurlListDeleter {
-  void operator()(curl_slist* list) const { curl_slist_free_all(list); }
+  void operator()(curl_slist* list) const;
 };
 struct CurlFormDeleter {
   void operator()(curl_mime* form) const { curl_mime_free(form); }
@@ -139,7 +140,7 @@ class CNVCUrlRequest {
   /// True when there is news since the last call.
   bool TakeProgress(Progress& progress);
   /// The time in which something has to move begins now.
-  void RestartPatience() { m_moved = -1; }
+  void RestartPatience() { m_attempt.RestartPatience(); }
   void StopRetrying() { m_stopRetrying = true; }
   bool ShouldStopRetry() const;
 
@@ -163,7 +164,6 @@ class CNVCUrlRequest {
   Welm::CStringT UserAgent() const;
   Welm::CSensitiveStringT BearerLine() const;
   void SetLogins();
-  bool StandsStill(int64_t moved);
 
   bool TakeHeaderLine(std::string_view line);
   bool BeginAnswer(int32_t status);
@@ -172,15 +172,11 @@ class CNVCUrlRequest {
   bool MayFollowRedirect();
   void ForgetUser();
   bool MayGoOnInRace();
-  bool MayLeave(int localPort);
-  void NoteDeparture(int localPort);
-  bool HasNeverArrived() const;
   bool MayBeRepeated() const;
 
   Next ChooseNext() const;
   int32_t JudgeStatus() const;
   bool LostItsConnection() const;
-  bool FoundNoConnection() const;
   void ReadTimes();
   void JudgeProxy();
   void FinishBody();
@@ -213,23 +209,8 @@ class CNVCUrlRequest {
   bool m_atLibrary = false;
   bool m_handedOver = false;  // there, and it moves a file in parts: the body isn't the engine's
   bool m_callerWaits = false;
-
-  // Of the current attempt.
-  int m_departures = 0;             // how often the request began to leave
-  int m_leftFrom = 0;               // the local port of its last connection
-  bool m_leftByHttp2 = false;       // the same connection's protocol
-  bool m_leftUnreadable = false;    // the same connection was encrypted
-  bool m_isAnswered = false;        // since then
-  bool m_gotNothing = false;        // the connection ended without an answer
-  bool m_neverArrived = false;      // and surely without having taken the request along
-  bool m_endsWithRedirect = false;  // which the request must not follow
-  bool m_headerOpen = false;        // an answer has begun, and its header hasn't ended
-  bool m_mayTakeLong = false;       // as long as something moves
-  bool m_stoodStill = false;        // for too long
-  bool m_hadError = false;          // before it left last: libcurl then keeps quiet about others
-  char m_errorText[CURL_ERROR_SIZE] = {};  // the first error since the request began to leave
-  int64_t m_moved = -1;                    // bytes in both directions; -1 before it begins
-  std::chrono::steady_clock::time_point m_movedAt;
+  bool m_mayTakeLong = false;  // as long as something moves
+  Attempt m_attempt;           // the latest
 
   std::atomic<bool> m_waits = false;
   std::atomic<bool> m_closeWished = false;
@@ -243,6 +224,8 @@ class CNVCUrlRequest {
   std::atomic<double> m_progressNow = 0;
 };
 
+/// Of a transfer that may take long.
+std::chrono::seconds LongestStandstill();
 /// How many seconds an ordinary transfer may take, and one that may take long may stand still.
 void SetPatienceForTesting(long seconds);
 

@@ -26,7 +26,6 @@ struct HttpReply {
 
   std::vector<Welm::CStringT> headerLines;  // without line ends
   std::string body;
-  Welm::CStringT credCookie;
 
   Welm::CStringT localPath;  // where a download ended up
   Welm::CStringT downloadSha256;

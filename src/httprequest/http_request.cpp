@@ -47,6 +47,7 @@ CHttpRequest::CHttpRequest(int32_t type, const Welm::CStringT& url, const Welm::
                            int32_t ignoreProxy, int32_t webSocket)
     : m_type(type),
       m_createdAt(Welm::Time::Now()),
+      m_waitsSince(Welm::Time::Uptime()),
       m_preparedAt(std::chrono::steady_clock::now()),
       m_guid(guidText),
       m_guidText(m_guid.GetStr(0)) {
@@ -81,7 +82,14 @@ CHttpRequest::CHttpRequest(int32_t type, const Welm::CStringT& url, const Welm::
   CHttpRequest::SetDownload(localPath, downloadOption);
 }
 
-CHttpRequest::~CHttpRequest() = default;
+/// Keys and tokens don't stay behind in freed memory.
+CHttpRequest::~CHttpRequest() {
+  for (auto& [name, value] : m_info.cookies) Welm::Cleanse(value);
+  for (HttpHeaderItem& header : m_info.headers) {
+    Welm::Cleanse(header.line);
+    Welm::Cleanse(header.value);
+  }
+}
 
 int64_t CHttpRequest::NextNumber() {
   static std::atomic<int64_t> last;
@@ -113,16 +121,6 @@ std::unique_ptr<CHttpRequest> CHttpRequest::Clone() const {
   clone->m_delayMs = m_delayMs;
   clone->SetProgressSink(m_progressSink);
   return clone;
-}
-
-void CHttpRequest::SetRequestInfo(const HttpRequestInfo& info) {
-  if (&info == &m_info) return;
-  const Welm::CStringT url = m_info.url;
-  const int32_t method = m_info.method;
-  m_info = info;
-  m_info.url = url;
-  m_info.method = method;
-  ++m_info.cloneCount;
 }
 
 void CHttpRequest::SetUserAgent(const Welm::CStringT& agent) {
@@ -201,13 +199,6 @@ bool CHttpRequest::SetPostData(const void* data, uint32_t length, int32_t /*copy
   if (data && length) {
     m_info.postData = std::make_shared<std::string>(static_cast<const char*>(data), length);
   }
-  return true;
-}
-
-bool CHttpRequest::GetPostData(const char*& data, uint32_t& length) const {
-  if (!m_info.postData) return false;
-  data = m_info.postData->data();
-  length = uint32_t(m_info.postData->size());
   return true;
 }
 
@@ -325,7 +316,7 @@ void CHttpRequest::SetDelay(int32_t ms) {
 
 void CHttpRequest::ClearDelay() {
   m_delayMs = 0;
-  m_createdAt = Welm::Time::Now();
+  m_waitsSince = Welm::Time::Uptime();
 }
 
 bool CHttpRequest::SetDelaySeconds(int32_t seconds) {
@@ -354,62 +345,10 @@ int32_t CHttpRequest::GetCloseReason() const {
   return m_transfer->CloseReason();
 }
 
-bool CHttpRequest::IsAborted() const {
-  return m_transfer->IsAborted();
-}
-
-void* CHttpRequest::GetCurlHandle() {
-  return m_transfer->Handle();
-}
-
 bool CHttpRequest::PerformSync() {
   const bool answered = m_transfer->Perform();
   SetReply(m_transfer->TakeReply());
   return answered;
-}
-
-bool CHttpRequest::AddProxyInfo(int32_t /*unused*/) {
-  return m_transfer->AddProxyInfo() == ProxyChoice::kGo;
-}
-
-bool CHttpRequest::SetCurlResult(int32_t curlCode) {
-  m_transfer->AfterEmitRequest(CURLcode(curlCode));
-  return m_transfer->Reply().status == 200;
-}
-
-bool CHttpRequest::ShouldStopRetry() const {
-  return m_transfer->ShouldStopRetry();
-}
-
-bool CHttpRequest::IsProxyAuthNeeded() const {
-  return m_transfer->Proxy().IsAuthNeeded();
-}
-
-bool CHttpRequest::IsProxyAuthPromptNeeded() const {
-  return m_transfer->Proxy().IsPromptNeeded();
-}
-
-bool CHttpRequest::IsProxyConnectionFailed() const {
-  return m_transfer->Proxy().IsConnectionFailed();
-}
-
-bool CHttpRequest::IsProxyDetectionPending() const {
-  return m_transfer->Proxy().IsDetectionPending();
-}
-
-void CHttpRequest::MarkProxyConnectionFailed() {
-  m_transfer->Proxy().MarkConnectionFailed();
-}
-
-bool CHttpRequest::GetProxyInfo(int32_t& type, Welm::CStringT& host, int32_t& port,
-                                Welm::CStringT& user, Welm::CStringT& password) const {
-  const ProxyInfo& proxy = m_transfer->Proxy().Current();
-  type = proxy.type;
-  host = proxy.host;
-  port = proxy.port;
-  user = proxy.user;
-  password = proxy.password;
-  return true;
 }
 
 Welm::CStringT CHttpRequest::GetCurlRequestKey() const {

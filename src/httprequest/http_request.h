@@ -29,8 +29,6 @@ class commuter_sink_t;
 class ITransferLibrary;
 }  // namespace commuter
 
-class BaseRequest;
-
 namespace NV_webservice::httprequest {
 
 class CNVCUrlRequest;
@@ -59,7 +57,7 @@ class CHttpRequest {
                int32_t downloadOption, const Welm::CStringT& guidText = {}, int32_t ignoreProxy = 0,
                int32_t webSocket = 0);
 
-  virtual ~CHttpRequest();
+  ~CHttpRequest();
   CHttpRequest(const CHttpRequest&) = delete;
   CHttpRequest& operator=(const CHttpRequest&) = delete;
 
@@ -69,10 +67,11 @@ class CHttpRequest {
   int32_t m_httpStatus = 0;  // of the reply; kBrokenOff when a good one hasn't arrived whole
   std::any m_userData;       // the owner's; put a shared_ptr in, clones share it
   Welm::CStringT m_requestTag;
-  Welm::CStringT m_requestIdOverride;                  // not empty: the id, in place of the GUID
-  uint64_t m_ticket = 0;                               // of the typed request that it is sent for
-  int32_t m_abortOnGiveUp = 0;                         // the transfer ends when its owner gives up
-  Welm::Time m_createdAt;                              // moves on while the request is held back
+  Welm::CStringT m_requestIdOverride;  // not empty: the id, in place of the GUID
+  uint64_t m_ticket = 0;               // of the typed request that it is sent for
+  int32_t m_abortOnGiveUp = 0;         // the transfer ends when its owner gives up
+  const Welm::Time m_createdAt;
+  Welm::TimeDelta m_waitsSince;                        // moves on while the request is held back
   std::chrono::steady_clock::time_point m_preparedAt;  // when its headers were written; stays
   int64_t m_number = NextNumber();                     // the later written, the higher; stays
   const Welm::WelmGUID m_guid;
@@ -83,151 +82,134 @@ class CHttpRequest {
     return m_requestIdOverride.empty() ? m_guidText : m_requestIdOverride;
   }
 
-  virtual void SetUserData(std::any data) { m_userData = std::move(data); }
-  virtual void SetRequestTag(const Welm::CStringT& tag) { m_requestTag = tag; }
-  virtual void SetTrackingID(const Welm::CStringT& id) { m_trackingId = id; }
-  virtual const Welm::CStringT& GetTrackingID() const { return m_trackingId; }
-  virtual void SetSessionKey(const Welm::CSensitiveStringT& key) { m_sessionKey = key; }
-  virtual const Welm::CSensitiveStringT& GetSessionKey() const { return m_sessionKey; }
-  virtual void SetSessionValue(const Welm::CSensitiveStringT& value) { m_sessionValue = value; }
-  virtual const Welm::CSensitiveStringT& GetSessionValue() const { return m_sessionValue; }
-  virtual void SetClientID2Key(const Welm::CStringT& key) { m_clientId2Key = key; }
-  virtual const Welm::CStringT& GetClientID2Key() const { return m_clientId2Key; }
-  virtual void SetUserInt(int32_t value) { m_userInt = value; }
-  virtual int32_t GetUserInt() const { return m_userInt; }
-  virtual void SetTypedRequestId(int32_t id) { m_info.typedRequestId = id; }
-  virtual int32_t GetTypedRequestId() const { return m_info.typedRequestId; }
+  void SetUserData(std::any data) { m_userData = std::move(data); }
+  void SetRequestTag(const Welm::CStringT& tag) { m_requestTag = tag; }
+  void SetTrackingID(const Welm::CStringT& id) { m_trackingId = id; }
+  const Welm::CStringT& GetTrackingID() const { return m_trackingId; }
+  void SetSessionKey(const Welm::CSensitiveStringT& key) { m_sessionKey = key; }
+  const Welm::CSensitiveStringT& GetSessionKey() const { return m_sessionKey; }
+  void SetSessionValue(const Welm::CSensitiveStringT& value) { m_sessionValue = value; }
+  const Welm::CSensitiveStringT& GetSessionValue() const { return m_sessionValue; }
+  void SetClientID2Key(const Welm::CStringT& key) { m_clientId2Key = key; }
+  const Welm::CStringT& GetClientID2Key() const { return m_clientId2Key; }
+  void SetUserInt(int32_t value) { m_userInt = value; }
+  int32_t GetUserInt() const { return m_userInt; }
+  void SetTypedRequestId(int32_t id) { m_info.typedRequestId = id; }
+  int32_t GetTypedRequestId() const { return m_info.typedRequestId; }
 
   /// A new request that sends the same under the same id. Reply, driver and times are its own.
-  virtual std::unique_ptr<CHttpRequest> Clone() const;
-  virtual int32_t GetCloneCount() const { return m_info.cloneCount; }
+  std::unique_ptr<CHttpRequest> Clone() const;
+  int32_t GetCloneCount() const { return m_info.cloneCount; }
 
-  /// Everything that is sent, and how. `SetRequestInfo` makes this request send what another one
-  /// sent; type, URL and method stay.
-  virtual const HttpRequestInfo& GetRequestInfo() const { return m_info; }
-  virtual void SetRequestInfo(const HttpRequestInfo& info);
+  /// Everything that is sent, and how.
+  const HttpRequestInfo& GetRequestInfo() const { return m_info; }
 
   // URL, headers and cookies. False: refused.
 
-  virtual void SetURL(const Welm::CStringT& url) { m_info.url = url; }
-  virtual const Welm::CStringT& GetURL() const { return m_info.url; }
-  virtual void SetMethod(int32_t method) { m_info.method = method; }
-  virtual int32_t GetMethod() const { return m_info.method; }
-  virtual void SetUserAgent(const Welm::CStringT& agent);
+  void SetURL(const Welm::CStringT& url) { m_info.url = url; }
+  const Welm::CStringT& GetURL() const { return m_info.url; }
+  void SetMethod(int32_t method) { m_info.method = method; }
+  int32_t GetMethod() const { return m_info.method; }
+  void SetUserAgent(const Welm::CStringT& agent);
 
   /// `line` is the whole line, "Name: value". One with a line break is refused.
-  virtual bool AddHeader(const Welm::CStringT& line, const Welm::CStringT& name = {},
-                         const Welm::CStringT& value = {});
+  bool AddHeader(const Welm::CStringT& line, const Welm::CStringT& name = {},
+                 const Welm::CStringT& value = {});
   /// Replaces the first header of that name. Without one, adds the line unless `replaceOnly`.
-  virtual bool AddHeaderEx(const Welm::CStringT& line, const Welm::CStringT& name,
-                           const Welm::CStringT& value, int32_t replaceOnly);
+  bool AddHeaderEx(const Welm::CStringT& line, const Welm::CStringT& name,
+                   const Welm::CStringT& value, int32_t replaceOnly);
   /// A line for the proxy only: the server behind a tunnel never sees it.
-  virtual bool AddProxyHeader(const Welm::CStringT& line);
-  virtual void SetHeaderFlags(int32_t flags) {
+  bool AddProxyHeader(const Welm::CStringT& line);
+  void SetHeaderFlags(int32_t flags) {
     m_info.headerFlags = flags;
     m_info.carriesIdentity = flags != 0;
   }
-  virtual int32_t GetHeaderFlags() const { return m_info.headerFlags; }
+  int32_t GetHeaderFlags() const { return m_info.headerFlags; }
 
-  virtual bool AddBearerAuthorization(const Welm::CStringT& token);
-  virtual bool SetUserPassword(const Welm::CStringT& user, const Welm::CStringT& password);
-  virtual void SetHttpAuth(int32_t mask) { m_info.httpAuth = mask; }
+  bool AddBearerAuthorization(const Welm::CStringT& token);
+  bool SetUserPassword(const Welm::CStringT& user, const Welm::CStringT& password);
+  void SetHttpAuth(int32_t mask) { m_info.httpAuth = mask; }
 
-  virtual bool AddCookie(const Welm::CStringT& name, const Welm::CStringT& value);
+  bool AddCookie(const Welm::CStringT& name, const Welm::CStringT& value);
   void ClearCookies() { m_info.cookies.clear(); }
-  virtual bool GetCookieValue(const Welm::CStringT& name, Welm::CStringT& value) const;
+  bool GetCookieValue(const Welm::CStringT& name, Welm::CStringT& value) const;
 
   // Parameters and body. Parameters go out as parts of a form, sorted by name; none go with GET or
   // beside a raw body.
 
-  virtual bool AddParam(const Welm::CStringT& name, const Welm::CStringT& value);
-  virtual bool AddParamUtf8(const Welm::CStringT& name, const Welm::CStringT& value) {
-    return AddParam(name, value);
-  }
-  virtual void RemoveParam(const Welm::CStringT& name) { m_info.params.erase(name); }
+  bool AddParam(const Welm::CStringT& name, const Welm::CStringT& value);
+  void RemoveParam(const Welm::CStringT& name) { m_info.params.erase(name); }
   /// Sends the parameters beside the files of `AddUploadFile` too.
-  virtual void SetParamsAsMultipart(int32_t on) { m_info.paramsWithFiles = on != 0; }
+  void SetParamsAsMultipart(int32_t on) { m_info.paramsWithFiles = on != 0; }
 
   /// The bytes are always copied. An empty body is none.
-  virtual bool SetPostData(const void* data, uint32_t length, int32_t copy, int32_t bodyType);
-  virtual bool GetPostData(const char*& data, uint32_t& length) const;
+  bool SetPostData(const void* data, uint32_t length, int32_t copy, int32_t bodyType);
 
-  virtual bool AddUploadFile(const Welm::CStringT& path);
-  virtual bool AddFormFile(const Welm::CStringT& name, const Welm::CStringT& path,
-                           const Welm::CStringT& contentType,
-                           const Welm::CStringT& digestParam = {});
-  virtual bool AddFormBuffer(const Welm::CStringT& name, const Welm::CStringT& fileName,
-                             const Welm::CStringT& contentType, const void* data, int64_t length);
-  virtual bool AddFormItem(const HttpFormItem& item);
-  virtual void SetUploadFileInfo(const UploadFileInfo& info);
+  bool AddUploadFile(const Welm::CStringT& path);
+  bool AddFormFile(const Welm::CStringT& name, const Welm::CStringT& path,
+                   const Welm::CStringT& contentType, const Welm::CStringT& digestParam = {});
+  bool AddFormBuffer(const Welm::CStringT& name, const Welm::CStringT& fileName,
+                     const Welm::CStringT& contentType, const void* data, int64_t length);
+  bool AddFormItem(const HttpFormItem& item);
+  void SetUploadFileInfo(const UploadFileInfo& info);
 
   /// Adds the request's parameters to `sorted`, their names to `names` and the signature of both
   /// under `key` to `signature`.
-  virtual bool SignParams(std::map<Welm::CStringT, Welm::CStringT>& sorted, Welm::CStringT& names,
-                          Welm::CStringT& signature, const Welm::CStringT& key,
-                          const Welm::CStringT& requestUri) const;
+  bool SignParams(std::map<Welm::CStringT, Welm::CStringT>& sorted, Welm::CStringT& names,
+                  Welm::CStringT& signature, const Welm::CStringT& key,
+                  const Welm::CStringT& requestUri) const;
 
-  virtual bool Escape(const Welm::CStringT& text, Welm::CStringT& escaped) const;
-  virtual bool EscapeCookieValue(const Welm::CStringT& text, Welm::CStringT& escaped) const {
-    return Escape(text, escaped);
-  }
   /// By a file's extension with its dot; empty when it isn't known.
-  virtual void GetMimeTypeForFile(const Welm::CStringT& extension, Welm::CStringT& mimeType) const;
+  void GetMimeTypeForFile(const Welm::CStringT& extension, Welm::CStringT& mimeType) const;
 
   // The way there.
 
-  virtual void SetConnectionPolicy(const ConnectionPolicy& policy) { m_info.policy = policy; }
-  virtual const ConnectionPolicy& GetConnectionPolicy() const { return m_info.policy; }
-  virtual void ConfigureTLS(const SSLVerifyInfo& info) { m_info.tls = info; }
-  virtual void ChangeDefaultSSLHandshakeVersion() { m_info.anyTLSVersion = true; }
-  virtual void EnableTLSVersionRecord() { m_info.recordTLSVersion = true; }
+  void SetConnectionPolicy(const ConnectionPolicy& policy) { m_info.policy = policy; }
+  const ConnectionPolicy& GetConnectionPolicy() const { return m_info.policy; }
+  void ConfigureTLS(const SSLVerifyInfo& info) { m_info.tls = info; }
+  void ChangeDefaultSSLHandshakeVersion() { m_info.anyTLSVersion = true; }
   /// An HTTPS proxy, "host:port" or its URL, in place of the automatic choice.
-  virtual void SetProxy(const Welm::CStringT& proxy) { m_info.explicitProxy = proxy; }
+  void SetProxy(const Welm::CStringT& proxy) { m_info.explicitProxy = proxy; }
   /// "host:port:address": where the host is to be found.
-  virtual void AddResolveEntry(const Welm::CStringT& entry) { m_info.resolveEntry = entry; }
-  virtual void SetFreshConnect() { m_info.freshConnection = true; }
-  /// Nothing to do: no request waits for anything when it is closed.
-  virtual void SetQuickExitOnClose() {}
-  virtual void SetFollowLocation(int32_t on) { m_info.followLocation = on != 0; }
+  void AddResolveEntry(const Welm::CStringT& entry) { m_info.resolveEntry = entry; }
+  void SetFreshConnect() { m_info.freshConnection = true; }
+  void SetFollowLocation(int32_t on) { m_info.followLocation = on != 0; }
   /// Beside the product's own domains, these may learn who asks when a redirect leads there.
-  virtual void SetAnnouncedHosts(std::shared_ptr<const HostSet> hosts) {
+  void SetAnnouncedHosts(std::shared_ptr<const HostSet> hosts) {
     m_info.announcedHosts = std::move(hosts);
   }
-  virtual bool IsOwnServiceURL() const;
-  virtual bool IsOwnServiceURLForTLS() const;
+  bool IsOwnServiceURL() const;
+  bool IsOwnServiceURLForTLS() const;
 
   // The reply that is wanted.
 
-  virtual void EnableResponseHeaders() { m_info.responseHeadersEnabled = true; }
-  virtual void EnableGzip(const ResponseOptions& options) { m_info.response = options; }
-  virtual const ResponseOptions& GetResponseOptions() const { return m_info.response; }
-  /// Lifts the cap of 1 MiB.
-  virtual void SetNoSizeLimit(int32_t on) { m_info.noSizeLimit = on != 0; }
-  virtual void SetNoResponseBodyTrace(int32_t on) { m_info.noBodyInLog = on != 0; }
+  void EnableResponseHeaders() { m_info.responseHeadersEnabled = true; }
+  void EnableGzip(const ResponseOptions& options) { m_info.response = options; }
+  const ResponseOptions& GetResponseOptions() const { return m_info.response; }
+  /// Lifts the cap of 2 MB.
+  void SetNoSizeLimit(int32_t on) { m_info.noSizeLimit = on != 0; }
+  void SetNoResponseBodyTrace(int32_t on) { m_info.noBodyInLog = on != 0; }
   /// The reply goes into that file, as with the second constructor.
-  virtual void SetDownload(const Welm::CStringT& localPath, int32_t downloadOption) {
+  void SetDownload(const Welm::CStringT& localPath, int32_t downloadOption) {
     m_info.downloadToFile = true;
     m_info.localPath = localPath;
     m_info.downloadOption = downloadOption;
   }
-  virtual int32_t GetDownloadOption() const { return m_info.downloadOption; }
   /// A large transfer, which goes on where it stopped.
-  virtual void SetResumable() { m_info.isResumable = true; }
-  virtual void SetDownloadRange(int64_t offset, int64_t length) {
+  void SetResumable() { m_info.isResumable = true; }
+  void SetDownloadRange(int64_t offset, int64_t length) {
     m_info.rangeOffset = offset;
     m_info.rangeLength = length;
   }
-  virtual void SetBufferSink(std::shared_ptr<IBufferSink> sink) {
-    m_info.bufferSink = std::move(sink);
-  }
+  void SetBufferSink(std::shared_ptr<IBufferSink> sink) { m_info.bufferSink = std::move(sink); }
   /// Bytes per second of a transfer that the transfer library performs.
-  virtual void SetTransferSessionOption(int32_t limit) { m_info.speedLimit = limit; }
+  void SetTransferSessionOption(int32_t limit) { m_info.speedLimit = limit; }
 
   /// Set before the request is submitted; null also while it is under way. The sink is only called
   /// on this thread.
-  virtual void SetProgressSink(IQPAdvDownloadingProgress* sink, int32_t option = 0);
+  void SetProgressSink(IQPAdvDownloadingProgress* sink, int32_t option = 0);
   /// False without a sink.
-  virtual bool GetProgress(double& total, double& now) const;
+  bool GetProgress(double& total, double& now) const;
   IQPAdvDownloadingProgress* GetProgressSink() const { return m_progressSink; }
   /// Whether somebody wants to hear of the transfer before it ends.
   bool HasListener() const { return m_progressSink || m_info.webSocket; }
@@ -236,117 +218,91 @@ class CHttpRequest {
 
   // The reply, once the engine has handed the request back.
 
-  virtual int32_t GetHttpStatus() const { return m_httpStatus; }
+  int32_t GetHttpStatus() const { return m_httpStatus; }
   /// Where the reply has come from, after all redirects.
-  virtual const Welm::CStringT& GetAnsweredURL() const {
+  const Welm::CStringT& GetAnsweredURL() const {
     return m_reply.redirectedTo.empty() ? m_info.url : m_reply.redirectedTo;
   }
-  virtual const char* GetResponseData() const { return m_reply.body.c_str(); }
-  virtual uint32_t GetResponseDataSize() const { return uint32_t(m_reply.body.size()); }
+  const char* GetResponseData() const { return m_reply.body.c_str(); }
+  uint32_t GetResponseDataSize() const { return uint32_t(m_reply.body.size()); }
 
   /// Headers can be read only after `EnableResponseHeaders`. Names match without regard to case.
-  virtual const std::vector<Welm::CStringT>& GetResponseHeaderLines() const;
-  virtual bool GetResponseHeader(const Welm::CStringT& name, Welm::CStringT& value) const;
-  virtual bool GetResponseHeaderValues(const Welm::CStringT& name,
-                                       std::vector<Welm::CStringT>& values) const;
+  const std::vector<Welm::CStringT>& GetResponseHeaderLines() const;
+  bool GetResponseHeader(const Welm::CStringT& name, Welm::CStringT& value) const;
+  bool GetResponseHeaderValues(const Welm::CStringT& name,
+                               std::vector<Welm::CStringT>& values) const;
   struct NoCase {
     bool operator()(const std::string& a, const std::string& b) const;
   };
   using HeaderMap = std::map<std::string, std::string, NoCase>;
-  virtual void GetResponseHeaders(HeaderMap& headers) const;
+  void GetResponseHeaders(HeaderMap& headers) const;
   /// The cookies of these names, each as it was set first.
-  virtual void ParseSetCookie(const std::set<Welm::CStringT>& names,
-                              std::map<Welm::CStringT, HttpCookieItem>& cookies) const;
-  virtual const Welm::CStringT& GetCredCookie() const { return m_reply.credCookie; }
+  void ParseSetCookie(const std::set<Welm::CStringT>& names,
+                      std::map<Welm::CStringT, HttpCookieItem>& cookies) const;
 
-  virtual int32_t GetCurlCode() const { return m_reply.curlCode; }
-  virtual void SetCurlCode(int32_t code) { m_reply.curlCode = code; }
-  virtual const char* GetCurlErrorText() const;
+  int32_t GetCurlCode() const { return m_reply.curlCode; }
+  void SetCurlCode(int32_t code) { m_reply.curlCode = code; }
+  const char* GetCurlErrorText() const;
   /// Status, libcurl's code and the system's error number in one decimal number.
-  virtual uint32_t GetErrorCode() const;
+  uint32_t GetErrorCode() const;
 
-  virtual const Welm::CStringT& GetDownloadFilePath() const;
-  virtual const Welm::CStringT& GetDownloadSha256() const { return m_reply.downloadSha256; }
-  virtual bool IsDownloadComplete() const { return m_reply.downloadComplete; }
-  virtual int64_t GetUploadedBytes() const { return m_reply.uploadedBytes; }
+  const Welm::CStringT& GetDownloadFilePath() const;
+  const Welm::CStringT& GetDownloadSha256() const { return m_reply.downloadSha256; }
+  bool IsDownloadComplete() const { return m_reply.downloadComplete; }
+  int64_t GetUploadedBytes() const { return m_reply.uploadedBytes; }
 
-  virtual const Welm::CStringT& GetLocalIP() const { return m_reply.localIp; }
-  virtual int32_t GetTLSVersion() const { return m_reply.tlsVersion; }
-  virtual const Welm::CStringT& GetCertInfo() const { return m_reply.certInfo; }
-  virtual const TransferStatistics_s& GetTransferStats() const { return m_reply.statistics; }
+  const Welm::CStringT& GetLocalIP() const { return m_reply.localIp; }
+  int32_t GetTLSVersion() const { return m_reply.tlsVersion; }
+  const Welm::CStringT& GetCertInfo() const { return m_reply.certInfo; }
+  const TransferStatistics_s& GetTransferStats() const { return m_reply.statistics; }
   /// Null unless the connection policy asks for it.
-  virtual const Json::Value* GetDiagnostics() const { return m_reply.diagnostics.get(); }
-  virtual bool GetDiagnosticsFlag() const { return m_info.policy.diagnostics != 0; }
+  const Json::Value* GetDiagnostics() const { return m_reply.diagnostics.get(); }
 
-  virtual bool IsCertWarningAllowed() const;
-  virtual void SetCertWarningAllowed(int32_t on) { m_info.certWarningAllowed = on != 0; }
-
-  /// Classes that read their own reply override these.
-  virtual bool HasResponseHandler() const { return false; }
-  virtual int32_t HandleResponse(BaseRequest* /*typedRequest*/) { return -1; }
-  virtual bool ExpectsResponseMessage() const { return true; }
+  bool IsCertWarningAllowed() const;
+  void SetCertWarningAllowed(int32_t on) { m_info.certWarningAllowed = on != 0; }
 
   /// The engine gives a request its reply with this, and so do tests.
   void SetReply(HttpReply reply);
 
   // Waiting.
 
-  virtual void SetDelay(int32_t ms);
-  virtual int32_t GetDelay() const { return m_delayMs; }
-  virtual bool IsDelayed() const { return m_delayMs != 0; }
-  virtual void ClearDelay();
-  virtual bool SetDelaySeconds(int32_t seconds);
-  virtual int32_t GetDelaySeconds() const { return m_info.delaySeconds; }
+  void SetDelay(int32_t ms);
+  int32_t GetDelay() const { return m_delayMs; }
+  bool IsDelayed() const { return m_delayMs != 0; }
+  void ClearDelay();
+  bool SetDelaySeconds(int32_t seconds);
+  int32_t GetDelaySeconds() const { return m_info.delaySeconds; }
   /// False while the request waits for something: its delay, a proxy, a login. Also for one that
   /// may take long: neither grows old.
-  virtual bool IsReadyToSend() const;
-  virtual bool IsConcurrencyLimited() const { return false; }
+  bool IsReadyToSend() const;
   /// Whether it had to wait until its host was less busy.
   bool WasQueued() const;
 
   // The end before the reply. These two may be called from any thread.
 
   /// Records the wish; the thread that performs the transfer ends it.
-  virtual void CloseConnection(int32_t reason);
-  virtual void MarkAborted(int32_t reason);
-  virtual int32_t GetCloseReason() const;
-  virtual bool IsAborted() const;
+  void CloseConnection(int32_t reason);
+  void MarkAborted(int32_t reason);
+  int32_t GetCloseReason() const;
 
   // The transfer itself. These belong to whoever performs it: the engine's worker, the transfer
   // library, or the caller of `PerformSync`.
 
   /// Performs the request on this thread, without the automatic choice of a proxy.
-  virtual bool PerformSync();
-  /// The libcurl easy handle; null when libcurl refused to make one.
-  virtual void* GetCurlHandle();
-  /// Chooses the way and prepares an attempt. False: it can't be made, and the reply says why.
-  virtual bool AddProxyInfo(int32_t unused = 0);
-  /// Evaluates an attempt that ended.
-  virtual bool SetCurlResult(int32_t curlCode);
-  virtual bool CreateTransferSession(commuter::ITransferLibrary& library,
-                                     commuter::commuter_sink_t* sink, int32_t flags,
-                                     const Welm::CStringT& keyText);
+  bool PerformSync();
+  bool CreateTransferSession(commuter::ITransferLibrary& library, commuter::commuter_sink_t* sink,
+                             int32_t flags, const Welm::CStringT& keyText);
   /// A request that loads or sends other parts of the same file, the same way.
   std::unique_ptr<CHttpRequest> MakeSecondStream() const;
 
-  virtual bool ShouldStopRetry() const;
-  virtual bool IsProxyAuthNeeded() const;
-  virtual bool IsProxyAuthPromptNeeded() const;
-  virtual bool IsProxyConnectionFailed() const;
-  virtual bool IsProxyDetectionPending() const;
-  virtual void MarkProxyConnectionFailed();
-  virtual bool GetProxyInfo(int32_t& type, Welm::CStringT& host, int32_t& port,
-                            Welm::CStringT& user, Welm::CStringT& password) const;
-
-  virtual bool IsWebSocket() const { return m_info.webSocket; }
-  virtual void SetWebSocketListener(IWebSocketConnectionCallback* listener) {
+  void SetWebSocketListener(IWebSocketConnectionCallback* listener) {
     m_info.webSocketListener = listener;
   }
 
   /// A number by which log lines tell requests apart, also those that share an id.
-  virtual Welm::CStringT GetCurlRequestKey() const;
+  Welm::CStringT GetCurlRequestKey() const;
   /// Closes the files of the body, so that they can be deleted.
-  virtual void ReleaseFormStreams();
+  void ReleaseFormStreams();
 
   /// The engine's half of the request.
   CNVCUrlRequest& Transfer() const { return *m_transfer; }
@@ -370,7 +326,5 @@ class CHttpRequest {
   HttpReply m_reply;
   std::unique_ptr<CNVCUrlRequest> m_transfer;
 };
-
-using IHttpRequest = CHttpRequest;
 
 }  // namespace NV_webservice::httprequest

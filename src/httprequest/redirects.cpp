@@ -1,6 +1,4 @@
 // Where redirects may lead a request, and what it takes along.
-#include <utility>
-
 #include "httprequest/curl_request.h"
 #include "httprequest/header_lines.h"
 #include "httprequest/own_domains.h"
@@ -12,20 +10,18 @@ namespace NV_webservice::httprequest {
 
 /// Empty when there was no redirect.
 Welm::CStringT CNVCUrlRequest::RedirectTarget() const {
-  long redirects = 0;
-  char* url = nullptr;
-  curl_easy_getinfo(m_handle.get(), CURLINFO_REDIRECT_COUNT, &redirects);
-  curl_easy_getinfo(m_handle.get(), CURLINFO_EFFECTIVE_URL, &url);
-  return redirects && url ? url : "";
+  CURL* const handle = m_handle.get();
+  if (!Info<long>(handle, CURLINFO_REDIRECT_COUNT)) return {};
+  return Info<const char*>(handle, CURLINFO_EFFECTIVE_URL);
 }
 
 bool CNVCUrlRequest::MayFollowRedirect() {
   const Welm::CStringT target = RedirectTarget();
-  const bool isUnreadable = IsHttps(target.empty() ? m_info.url : target);
-  const bool becomesReadable = std::exchange(m_leftUnreadable, isUnreadable) && !isUnreadable;
+  const bool becomesReadable =
+      m_attempt.BecomesReadable(IsHttps(target.empty() ? m_info.url : target));
   if (target.empty()) return true;
   if (becomesReadable && m_info.method != kGet) {
-    m_endsWithRedirect = true;
+    m_attempt.EndWithRedirect();
     return false;
   }
   if (MayKnowUser(target, m_info.announcedHosts.get())) return true;
@@ -36,7 +32,7 @@ bool CNVCUrlRequest::MayFollowRedirect() {
   const bool hasFiles =
       !m_info.uploadFiles.empty() || !m_info.formParts.empty() || !m_info.formItems.empty();
   if (m_info.method != kGet && !m_info.params.empty() && !hasFiles) {
-    m_endsWithRedirect = true;
+    m_attempt.EndWithRedirect();
     return false;
   }
 

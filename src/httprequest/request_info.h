@@ -124,7 +124,6 @@ struct HttpRequestInfo {
   bool responseHeadersEnabled = false;
   bool noSizeLimit = false;
   bool noBodyInLog = false;
-  bool recordTLSVersion = false;
 
   // A download
   bool downloadToFile = false;

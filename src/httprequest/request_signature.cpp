@@ -5,11 +5,6 @@
 
 namespace NV_webservice::httprequest {
 
-bool CHttpRequest::Escape(const Welm::CStringT& text, Welm::CStringT& escaped) const {
-  escaped = crypto::UrlEscape(text);
-  return true;
-}
-
 bool CHttpRequest::SignParams(std::map<Welm::CStringT, Welm::CStringT>& sorted,
                               Welm::CStringT& names, Welm::CStringT& signature,
                               const Welm::CStringT& key, const Welm::CStringT& requestUri) const {

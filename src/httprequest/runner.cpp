@@ -95,7 +95,7 @@ bool CNVHttpRequestRunner::AddRequest(CHttpRequest* request, int32_t verifyKind,
     if (!StartWorker()) return false;
     if (request->GetDelay() > 0) {
       const auto delay = Welm::TimeDelta::FromMilliseconds(request->GetDelay());
-      m_delayed.Add(request, request->m_createdAt + delay);
+      m_delayed.Add(request, request->m_waitsSince + delay);
     } else {
       m_worker->AddRequest(request);
     }
@@ -144,23 +144,12 @@ void CNVHttpRequestRunner::HeartBeat() {
 
 void CNVHttpRequestRunner::ProcessDelayRequests() {
   if (m_delayed.IsEmpty()) return;
-  const Welm::Time now = Welm::Time::Now();
-  RestartDelays(now);
-  for (CHttpRequest* request : m_delayed.TakeDue(now)) {
+  for (CHttpRequest* request : m_delayed.TakeDue(Welm::Time::Uptime())) {
     Welm::Log(Welm::LogLevel::Info,
               "[CNVHttpRequestRunner::ProcessDelayRequests] the delay is over. Url: ",
               MaskURL(request->GetURL()));
     request->ClearDelay();
     m_worker->AddRequest(request);
-  }
-}
-
-/// Otherwise a clock that was set back by an hour would hold them for that hour.
-void CNVHttpRequestRunner::RestartDelays(Welm::Time now) {
-  const auto isOfTheFuture = [&](CHttpRequest* request) { return now < request->m_createdAt; };
-  for (CHttpRequest* request : m_delayed.Take(isOfTheFuture)) {
-    request->m_createdAt = now;
-    m_delayed.Add(request, now + Welm::TimeDelta::FromMilliseconds(request->GetDelay()));
   }
 }
 
@@ -278,13 +267,13 @@ int32_t CNVHttpRequestRunner::on_session_starting(Session*, CHttpRequest* reques
 void CNVHttpRequestRunner::on_session_cancelled(Session*, int32_t reason, CHttpRequest* request) {
   if (!request) return;
   request->CloseConnection(reason);
-  request->SetCurlResult(CURLE_OK);
+  request->Transfer().AfterEmitRequest(CURLE_OK);
 }
 
 int32_t CNVHttpRequestRunner::decide_on_failure(Session*, int32_t code, CHttpRequest* request) {
   if (!request) return kGiveUp;
-  request->SetCurlResult(commuter::CurlCodeOf(code));
   CNVCUrlRequest& transfer = request->Transfer();
+  transfer.AfterEmitRequest(CURLcode(commuter::CurlCodeOf(code)));
   switch (transfer.AfterAttempt()) {
     case CNVCUrlRequest::kDeliver:
       return kGiveUp;
@@ -301,7 +290,7 @@ int32_t CNVHttpRequestRunner::decide_on_failure(Session*, int32_t code, CHttpReq
 
 void CNVHttpRequestRunner::on_session_ended(Session* session, int32_t code, CHttpRequest* request) {
   if (!session || !request || session->m_resultState == Session::kResultRecorded) return;
-  request->SetCurlResult(commuter::CurlCodeOf(code));
+  request->Transfer().AfterEmitRequest(CURLcode(commuter::CurlCodeOf(code)));
   if (code == 0 && session->m_wholeSize >= 0) {
     request->Transfer().SetWholeSize(session->m_wholeSize);
   }
@@ -334,7 +323,7 @@ void CNVHttpRequestRunner::on_headers_complete(Session*, int64_t total, CHttpReq
 }
 
 void CNVHttpRequestRunner::on_handle_resumed(Session*, int32_t notice, CHttpRequest* request) {
-  if (request && notice == kCancelled) request->MarkProxyConnectionFailed();
+  if (request && notice == kCancelled) request->Transfer().Proxy().MarkConnectionFailed();
 }
 
 }  // namespace NV_webservice::httprequest

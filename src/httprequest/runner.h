@@ -87,7 +87,6 @@ class CNVHttpRequestRunner final : private commuter::commuter_sink_t {
   bool HandOver(CHttpRequest* request, bool forced);
   bool ReadTLS(int32_t verifyKind, SSLVerifyInfo& info);
   bool StartWorker();
-  void RestartDelays(Welm::Time now);
   void ReportProgress();
   void AskForLogins();
   void DeliverFinished();
@@ -105,7 +104,7 @@ class CNVHttpRequestRunner final : private commuter::commuter_sink_t {
   Neighbours m_neighbours;                // none after the end
   std::vector<CHttpRequest*> m_underWay;  // in the order of submission
   std::vector<CHttpRequest*> m_watched;   // of these, those with something to tell meanwhile
-  DelayedRequests<Welm::Time> m_delayed;
+  DelayedRequests<Welm::TimeDelta> m_delayed;
   PostedQueue<CHttpRequest*> m_finished;
   std::deque<CHttpRequest*> m_toDeliver;  // taken from there
   PostedQueue<ProxyInfo> m_refusedLogins;

@@ -128,7 +128,7 @@ bool UrlRequestClient::HandOver(Handed& handed, int32_t verifyKind) {
 }
 
 void UrlRequestClient::HandOverParked(RequestPtr request) {
-  request->m_createdAt = Welm::Time::Now();
+  request->m_waitsSince = Welm::Time::Uptime();
   Handed handed{std::move(request)};
   if (!HandOver(handed)) RequestHandledSwitch(*handed.request, true);
 }
@@ -294,7 +294,7 @@ void UrlRequestClient::SendNextSerialRequest(const std::function<void(CHttpReque
   Handed next{m_parked.TakeFirst(kForItsTurn)};
   if (!next.request) return;
   CHttpRequest& request = *next.request;
-  request.m_createdAt = Welm::Time::Now();
+  request.m_waitsSince = Welm::Time::Uptime();
   if (onPicked) onPicked(request);
   if (!HandOver(next)) {
     RequestHandledSwitch(request, true);

@@ -88,7 +88,6 @@ class UrlRequestClient : public IUrlRequestClient,
   bool AddWaitingTypedRequest(BaseRequest& typed) override;
   void FlushWaitingTypedRequests(bool resubmit) override;
   qBaseEmitter* FindEmitter(const Welm::CStringT& requestId) override;
-  int32_t CancelEmittersByCreator(const Welm::CStringT& creator, int32_t keep) override;
   int32_t EmitConnectionPKRequest(RequestPtr request, const RequestMaker& maker,
                                   const RaceCallback& callback, const PlainRace& options) override;
   void SetLimitFlag(int32_t on) override;
@@ -104,7 +103,7 @@ class UrlRequestClient : public IUrlRequestClient,
   void HeartBeat();
 
  private:
-  void Tick(Welm::Time now);
+  void Tick();
   void StartRunner();
 
   // From hand-over to delivery.
@@ -129,9 +128,9 @@ class UrlRequestClient : public IUrlRequestClient,
 
   void TakePostedRequests();
   void TakeSubmissions();
-  void EndLateRequests(Welm::Time now);
-  void ReportPartProgress(Welm::Time now);
-  void SendWaitingRaceParts(Welm::Time now);
+  void EndLateRequests(Welm::TimeDelta now);
+  void ReportPartProgress(Welm::TimeDelta now);
+  void SendWaitingRaceParts(Welm::TimeDelta now);
   void SendParkedForThisTick();
 
   // Emitters.
@@ -230,7 +229,7 @@ class UrlRequestClient : public IUrlRequestClient,
   SessionKeyCookie m_sessionKey;
   Welm::CStringT m_deviceHash;            // empty until it is needed
   Welm::CStringT m_acceptedCertificates;  // each as "fingerprint@host;"
-  Welm::Time m_lastProgressTime;
+  Welm::TimeDelta m_lastProgress;
   bool m_detectionWanted = false;  // by a race that has begun
 };
 

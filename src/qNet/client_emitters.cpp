@@ -155,13 +155,6 @@ int32_t UrlRequestClient::CancelRequestsByTag(const Welm::CStringT& tag, int32_t
   });
 }
 
-int32_t UrlRequestClient::CancelEmittersByCreator(const Welm::CStringT& creator, int32_t keep) {
-  if (keep) return 1;
-  return !creator.empty() && ReleaseEmitters([&](const qBaseEmitter& emitter) {
-    return emitter.m_creatorName == creator;
-  });
-}
-
 /// Nobody is told, and the transfers go on.
 bool UrlRequestClient::ReleaseEmitters(const std::function<bool(const qBaseEmitter&)>& isMeant) {
   const auto waiting = m_serial.Take(isMeant);

@@ -72,8 +72,7 @@ UrlRequestClient::RaceParts UrlRequestClient::MakeParts(const ConnectionPKOption
 
 bool UrlRequestClient::StartRace(Handed& direct, RaceParts parts) {
   const bool hasProxyPart = parts.throughProxy.request != nullptr;
-  const bool quickExit = !parts.extras.empty();
-  if (!hasProxyPart && !parts.alternate.request && !quickExit) return HandOver(direct);
+  if (!hasProxyPart && !parts.alternate.request && parts.extras.empty()) return HandOver(direct);
 
   const bool proxyMandatory = IsProxyMandatory(m_raceSink);
   LogStart(direct, parts.throughProxy, parts.alternate, proxyMandatory);
@@ -91,7 +90,6 @@ bool UrlRequestClient::StartRace(Handed& direct, RaceParts parts) {
   const auto enter = [&](Handed& part, ConnectionPolicy::ProxyMode mode) {
     part.race = race;
     race->Enter(*part.request, mode);
-    if (quickExit) part.request->SetQuickExitOnClose();
   };
   const auto usual =
       proxyMandatory ? ConnectionPolicy::ProxyMandatory : ConnectionPolicy::Automatic;

@@ -17,34 +17,28 @@ constexpr int32_t kRaceLost = 8;
 constexpr auto kProgressInterval = Welm::TimeDelta::FromMilliseconds(200);
 constexpr int64_t kSecondsForProxy = 12;
 
-/// Begins anew when the clock was set back.
-int64_t SecondsSinceStart(CHttpRequest& request, Welm::Time now) {
-  if (now < request.m_createdAt) request.m_createdAt = now;
-  return (now - request.m_createdAt).InSeconds();
-}
-
 }  // namespace
 
 void UrlRequestClient::HeartBeat() {
   ++m_ticks;
   ++m_lastTick;
-  Tick(Welm::Time::Now());
+  Tick();
   if (--m_ticks == 0) m_endedInTick.clear();
 }
 
-void UrlRequestClient::Tick(Welm::Time now) {
+void UrlRequestClient::Tick() {
   TakePostedRequests();
   if (m_runner) {
     const CWelmPerfTelemetryStacks scope("webservice", "Http Runner heartbeat");
     m_runner->HeartBeat();
   }
   m_webSockets.HeartBeat();
-  now = Welm::Time::Now();  // sinks may have taken their time
+  const Welm::TimeDelta now = Welm::Time::Uptime();  // sinks may have taken their time
   EndLateRequests(now);
   ReportPartProgress(now);
   SendWaitingRaceParts(now);
   SendParkedForThisTick();
-  m_proxies->HeartBeat(now);
+  m_proxies->HeartBeat(Welm::Time::Now());
 }
 
 void UrlRequestClient::TakePostedRequests() {
@@ -60,21 +54,21 @@ void UrlRequestClient::TakeSubmissions() {
   }
 }
 
-void UrlRequestClient::EndLateRequests(Welm::Time now) {
+void UrlRequestClient::EndLateRequests(Welm::TimeDelta now) {
   std::vector<CHttpRequest*> late;
   m_handed.ForEach(Handed::Running, [&](Handed& handed) {
     CHttpRequest& request = *handed.request;
     const bool isReady = request.IsReadyToSend();
-    const int64_t seconds = SecondsSinceStart(request, now);
+    const int64_t seconds = (now - request.m_waitsSince).InSeconds();
     if (handed.race && handed.race->IsLostFor(request)) {
       if (!request.GetCloseReason()) m_runner->CancelRequest(&request, kRaceLost);
     } else if ((request.m_type == kEmitterRequest && isReady &&
                 seconds >= request.GetDelaySeconds()) ||
-               m_sink->CheckRequestTimeout(request, now)) {
+               m_sink->CheckRequestTimeout(request, seconds)) {
       // However long the host was away, what has been answered isn't late.
       if (!m_runner->WillDeliver(request)) late.push_back(&request);
     } else if (!isReady && !request.IsDelayed()) {
-      request.m_createdAt = now;  // what is held back doesn't grow old
+      request.m_waitsSince = now;  // what is held back doesn't grow old
     }
     return false;
   });
@@ -85,11 +79,10 @@ void UrlRequestClient::EndLateRequests(Welm::Time now) {
   }
 }
 
-void UrlRequestClient::ReportPartProgress(Welm::Time now) {
+void UrlRequestClient::ReportPartProgress(Welm::TimeDelta now) {
   constexpr double kNothing = 0.001;
-  if (m_lastProgressTime.IsNull() || now < m_lastProgressTime) m_lastProgressTime = now;
-  if (now - m_lastProgressTime < kProgressInterval) return;
-  m_lastProgressTime = now;
+  if (now - m_lastProgress < kProgressInterval) return;
+  m_lastProgress = now;
   m_handed.ForEach(Handed::Running, [&](Handed& handed) {
     double total = 0, done = 0;
     const CHttpRequest& request = *handed.request;
@@ -101,7 +94,7 @@ void UrlRequestClient::ReportPartProgress(Welm::Time now) {
 }
 
 /// Parts of races that go through a proxy leave as soon as there is one.
-void UrlRequestClient::SendWaitingRaceParts(Welm::Time now) {
+void UrlRequestClient::SendWaitingRaceParts(Welm::TimeDelta now) {
   std::vector<CHttpRequest*> waiting;
   m_handed.ForEach(Handed::Waiting, [&](Handed& handed) {
     waiting.push_back(handed.request.get());
@@ -120,10 +113,10 @@ void UrlRequestClient::SendWaitingRaceParts(Welm::Time now) {
         DropWaitingPart(m_handed.Take(request), proxies.size());
       } else if (route == ProxyRoute::kProxiesFound) {
         detectionWanted = false;
-        request->m_createdAt = now;
+        request->m_waitsSince = now;
         Handed found = m_handed.Take(request);
         if (!HandOver(found)) EndWaitingPart(std::move(found));
-      } else if (SecondsSinceStart(*request, now) >= kSecondsForProxy) {
+      } else if ((now - request->m_waitsSince).InSeconds() >= kSecondsForProxy) {
         EndWaitingPart(m_handed.Take(request));
       }
     }

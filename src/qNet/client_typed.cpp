@@ -38,8 +38,6 @@ void UrlRequestClient::ReadTyped(CHttpRequest& request, bool failed, BaseRequest
 
   if (failed) {
     typed.m_result = kTransferFailed;
-  } else if (request.HasResponseHandler()) {
-    typed.m_result = request.HandleResponse(&typed);
   } else if (request.GetHttpStatus() == 200) {
     typed.m_result = 0;
   } else if (type < kFirstWithOwnResult || type > kLastWithOwnResult) {

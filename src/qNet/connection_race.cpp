@@ -24,8 +24,7 @@ void qConnectionPKProcesser::Enter(CHttpRequest& request, ProxyMode mode) {
   request.SetFreshConnect();  // one that is open already would always win
 }
 
-int32_t qConnectionPKProcesser::OnRaceRequestWon(const Welm::CStringT& part,
-                                                 int32_t /*stopOthers*/) {
+bool qConnectionPKProcesser::OnRaceRequestWon(const Welm::CStringT& part) {
   return MarkPartDone(part, true);  // the tick stops the others, which ask IsLostFor
 }
 

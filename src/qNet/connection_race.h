@@ -23,7 +23,7 @@ class qConnectionPKProcesser final : public NV_webservice::httprequest::IConnect
   void Enter(CHttpRequest& request, ProxyMode mode);
 
   /// On the worker's thread, when the request could begin to send.
-  int32_t OnRaceRequestWon(const Welm::CStringT& part, int32_t stopOthers) override;
+  bool OnRaceRequestWon(const Welm::CStringT& part) override;
 
   /// The part has won, or has ended without having won. Returns whether its result is the one to
   /// report: that of the winner, or else of the last one.

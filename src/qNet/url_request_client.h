@@ -129,7 +129,6 @@ class IUrlRequestClientInternal : public IBaseRequestRunner {
   // Business calls.
 
   virtual qBaseEmitter* FindEmitter(const Welm::CStringT& requestId) = 0;
-  virtual int32_t CancelEmittersByCreator(const Welm::CStringT& creator, int32_t keep = 0) = 0;
 
   // Races.
 

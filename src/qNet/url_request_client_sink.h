@@ -62,8 +62,8 @@ class IUrlRequestClientInternalSink {
 
   // When it never comes back.
 
-  /// It has waited too long for its reply.
-  virtual bool CheckRequestTimeout(const CHttpRequest& /*request*/, Welm::Time /*now*/) {
+  /// Whether it has waited too long for its reply.
+  virtual bool CheckRequestTimeout(const CHttpRequest& /*request*/, int64_t /*seconds*/) {
     return false;
   }
   /// The last of a race found no proxy in time. The caller knows it under this id.

@@ -119,9 +119,9 @@ bool RequestClientSide::RequestDoneForEmitterEntity(CHttpRequest& request, qBase
   return true;
 }
 
-bool RequestClientSide::CheckRequestTimeout(const CHttpRequest& request, Welm::Time now) {
+bool RequestClientSide::CheckRequestTimeout(const CHttpRequest& request, int64_t seconds) {
   const int64_t limit = TimeLimitOf(request);
-  return limit && request.IsReadyToSend() && (now - request.m_createdAt).InSeconds() >= limit;
+  return limit && request.IsReadyToSend() && seconds >= limit;
 }
 
 /// The client has already written its lines to the log.

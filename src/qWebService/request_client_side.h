@@ -42,7 +42,7 @@ class RequestClientSide : public HubService,
   bool OnRequestDropped(CHttpRequest& request, const Welm::CStringT& /*requestId*/) override {
     return m_core.dropped.Call(request, true);
   }
-  bool CheckRequestTimeout(const CHttpRequest& request, Welm::Time now) override;
+  bool CheckRequestTimeout(const CHttpRequest& request, int64_t seconds) override;
   void DebugLogForRequest(const CHttpRequest& request, bool failed) override;
   void OnRequestConnected(const CHttpRequest& request, bool failed) override;
 

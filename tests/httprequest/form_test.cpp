@@ -7,6 +7,7 @@
 #include "crypto/core/ciphers.h"
 #include "crypto/core/hashes.h"
 #include "crypto/crypto_util_imp.h"
+#include "httprequest/curl_request.h"
 #include "tests/httprequest/engine.h"
 #include "tests/support/temp_folder.h"
 #include "tests/support/web_service.h"
@@ -93,10 +94,9 @@ TEST_F(Form, TakesParamsBesideUploadFilesOnlyWhenAsked) {
   request.AddParam("a", "1");
   ASSERT_TRUE(engine.Run(request));
 
-  CHttpRequest both(7, web.Url("/up"), kPost);
-  both.SetRequestInfo(request.GetRequestInfo());
-  both.SetParamsAsMultipart(1);
-  ASSERT_TRUE(engine.Run(both));
+  const auto both = request.Clone();
+  both->SetParamsAsMultipart(1);
+  ASSERT_TRUE(engine.Run(*both));
 
   const char* file = "file|log.zip|application/octet-stream|zip";
   EXPECT_THAT(Describe(web.Requests().at(0).Fields()), ElementsAre(file));
@@ -133,14 +133,14 @@ TEST_F(Form, EndsWhenAFileHasBecomeShorter) {
 TEST_F(Form, IsCompleteWhenAnotherPerformsTheHandle) {
   web.On("/up", ScriptedReply{});
   request.AddFormItem(Encrypted(WriteFile(folder / "a", "text"), 1));
-  ASSERT_TRUE(request.AddProxyInfo());
-  EXPECT_EQ(curl_easy_perform(request.GetCurlHandle()), CURLE_OK);
+  ASSERT_EQ(request.Transfer().AddProxyInfo(), ProxyChoice::kGo);
+  EXPECT_EQ(curl_easy_perform(request.Transfer().Handle()), CURLE_OK);
   EXPECT_EQ(web.Requests().at(0).Fields().at(0).value.size(), 16u);
 
   CHttpRequest missing(7, web.Url("/up"), kPost);
   missing.AddFormItem(Encrypted(folder / "none", 1));
-  missing.AddProxyInfo();
-  EXPECT_NE(curl_easy_perform(missing.GetCurlHandle()), CURLE_OK);
+  missing.Transfer().AddProxyInfo();
+  EXPECT_NE(curl_easy_perform(missing.Transfer().Handle()), CURLE_OK);
   EXPECT_EQ(web.Requests().size(), 1u);
 }
 

@@ -5,6 +5,7 @@
 
 #include <filesystem>
 
+#include "httprequest/curl_request.h"
 #include "platform/files.h"
 #include "platform/host.h"
 #include "platform/stores.h"
@@ -229,7 +230,7 @@ TEST_F(HandOverTest, ANewerProxyLoginReleasesTheTransfersThatWait) {
   int32_t decision = sink.kRetryNow;
   while (decision == sink.kRetryNow) {
     ASSERT_EQ(sink.on_session_starting(&library.base, &request), sink.kRetryNow);
-    const CURLcode code = curl_easy_perform(request.GetCurlHandle());
+    const CURLcode code = curl_easy_perform(request.Transfer().Handle());
     decision = sink.decide_on_failure(&library.base, code, &request);
   }
   EXPECT_EQ(decision, sink.kWaitForProxyLogin);

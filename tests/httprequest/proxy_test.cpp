@@ -186,7 +186,8 @@ TEST_F(ProxyTest, ARefusedLoginWaitsForTheUser) {
   engine.runner->AddRequest(&request, 1);
   engine.runner->AddRequest(&other, 1);
   const auto waits = [](const CHttpRequest& each) {
-    return each.IsProxyAuthNeeded() && each.IsProxyAuthPromptNeeded() && !each.IsReadyToSend();
+    return each.Transfer().Proxy().IsAuthNeeded() && each.Transfer().Proxy().IsPromptNeeded() &&
+           !each.IsReadyToSend();
   };
   ASSERT_TRUE(engine.TickUntil([&] { return provider.prompts && waits(request) && waits(other); }));
 
@@ -295,7 +296,7 @@ TEST_F(ProxyTest, ALoginForOneProxyLeavesTheOthersWaiting) {
   ASSERT_TRUE(engine.TickUntil([&] { return provider.prompts == 1; }));
   provider.Store("right");
   ASSERT_TRUE(engine.Run(known));
-  EXPECT_TRUE(waiting.IsProxyAuthNeeded());
+  EXPECT_TRUE(waiting.Transfer().Proxy().IsAuthNeeded());
   engine.runner->OnProxyCredentialInput(0);
   EXPECT_TRUE(engine.TickUntil([&] { return engine.finished.size() == 2; }));
   EXPECT_EQ(waiting.GetHttpStatus(), 200);
@@ -361,7 +362,7 @@ TEST_F(ProxyTest, ADirectAttemptIsRepeatedThroughTheProxyThatIsDetected) {
   CHttpRequest request(7, "https://web.example:" + std::to_string(web.Port()) + "/a", kGet);
   engine.runner->AddRequest(&request, 1);
   ASSERT_TRUE(engine.TickUntil([&] { return provider.questions >= 3; }));
-  EXPECT_TRUE(request.IsProxyDetectionPending());
+  EXPECT_TRUE(request.Transfer().Proxy().IsDetectionPending());
   provider.route = kProxiesFound;
   ASSERT_TRUE(engine.TickUntil([&] { return !engine.finished.empty(); }));
   EXPECT_EQ(request.GetHttpStatus(), 200);

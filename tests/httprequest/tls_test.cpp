@@ -4,6 +4,7 @@
 
 #include <clocale>
 
+#include "httprequest/curl_request.h"
 #include "platform/deployment.h"
 #include "tests/httprequest/engine.h"
 #include "tests/support/scripted_proxy.h"
@@ -127,8 +128,8 @@ TEST_F(Tls, AServersNameMayHoldAnyLetters) {
 TEST_F(Tls, ADuplicateOfTheHandleChecksAsWell) {
   WebService foreign({.foreign_authority = true});
   CHttpRequest request(7, foreign.Url("/"), kGet);
-  ASSERT_TRUE(request.AddProxyInfo());
-  CURL* copy = curl_easy_duphandle(request.GetCurlHandle());
+  ASSERT_EQ(request.Transfer().AddProxyInfo(), ProxyChoice::kGo);
+  CURL* copy = curl_easy_duphandle(request.Transfer().Handle());
   EXPECT_EQ(curl_easy_perform(copy), CURLE_PEER_FAILED_VERIFICATION);
   curl_easy_cleanup(copy);
   EXPECT_TRUE(foreign.Requests().empty());
@@ -151,7 +152,6 @@ TEST_F(Tls, AnHttpsProxyProvesItsOwnName) {
 TEST_F(Tls, TheVersionAndARefusalAreOnRecord) {
   WebService old({.newest_tls = TLS1_2_VERSION});
   CHttpRequest request(7, old.Url("/"), kGet);
-  request.EnableTLSVersionRecord();
   ASSERT_TRUE(engine.Run(request));
   EXPECT_EQ(request.GetTLSVersion(), 2);
 

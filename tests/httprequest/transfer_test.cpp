@@ -59,7 +59,6 @@ TEST(Transfer, AGetBringsStatusBodyAndHeaders) {
   ASSERT_TRUE(engine.Run(request));
   EXPECT_EQ(request.GetHttpStatus(), 200);
   EXPECT_STREQ(request.GetResponseData(), "hello");
-  EXPECT_EQ(request.GetCredCookie(), "abc");
   EXPECT_EQ(request.GetLocalIP(), "127.0.0.1");
   Welm::CStringT value;
   EXPECT_TRUE(request.GetResponseHeader("x-one", value));
@@ -513,7 +512,7 @@ TEST(Transfer, ADelayIsCountedFromTheMakingOfTheRequest) {
   ASSERT_TRUE(engine.TickUntil([&] { return !engine.finished.empty(); }));
   EXPECT_FALSE(request.IsDelayed());
   EXPECT_TRUE(later.IsDelayed());
-  EXPECT_EQ(request.m_createdAt.ToTimeTInMS(), now.ToTimeTInMS());
+  EXPECT_EQ(request.m_waitsSince, Welm::Time::Uptime());
   Welm::Time::SetClockForTesting({});
 }
 
@@ -528,13 +527,13 @@ TEST(Transfer, AnAbortedRequestSendsNothing) {
 
 /// Lets the first one through that asks.
 struct Judge : IConnectionPKSink {
-  int32_t OnRaceRequestWon(const Welm::CStringT&, int32_t) override { return !decided.exchange(1); }
+  bool OnRaceRequestWon(const Welm::CStringT&) override { return !decided.exchange(1); }
   std::atomic<int> decided = 0;
 };
 
 /// Ends the kept connection when a request has chosen it and not yet left.
 struct Spoiler : IConnectionPKSink {
-  int32_t OnRaceRequestWon(const Welm::CStringT&, int32_t) override {
+  bool OnRaceRequestWon(const Welm::CStringT&) override {
     leave = true;
     while (!left) std::this_thread::yield();
     return 1;

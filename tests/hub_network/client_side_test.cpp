@@ -118,8 +118,7 @@ TEST_F(ClientSide, LimitsTheWaitForAnAnswer) {
     CHttpRequest request(test.type, "https://h/", httprequest::kGet);
     request.SetTypedRequestId(test.typedRequest);
     const auto isLateAfter = [&](int64_t seconds) {
-      return side.CheckRequestTimeout(request,
-                                      request.m_createdAt + Welm::TimeDelta::FromSeconds(seconds));
+      return side.CheckRequestTimeout(request, seconds);
     };
     EXPECT_EQ(isLateAfter(test.seconds ? test.seconds : 10000), test.seconds != 0) << test.type;
     EXPECT_FALSE(isLateAfter(test.seconds - 1)) << test.type << " " << test.typedRequest;

@@ -42,8 +42,8 @@ struct RecordingHub : qNet::IUrlRequestClientInternalSink,
     return true;
   }
   bool IsRaceRequest(const CHttpRequest&) override { return true; }
-  bool CheckRequestTimeout(const CHttpRequest& request, Welm::Time now) override {
-    return limit && request.IsReadyToSend() && (now - request.m_createdAt).InSeconds() >= limit;
+  bool CheckRequestTimeout(const CHttpRequest& request, int64_t seconds) override {
+    return limit && request.IsReadyToSend() && seconds >= limit;
   }
   bool OnRequestDropped(CHttpRequest&, const Welm::CStringT& id) override {
     dropped.push_back(id);

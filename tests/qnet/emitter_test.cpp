@@ -237,7 +237,7 @@ TEST_F(Emitters, TheHubMayTakeAReplyOver) {
   EXPECT_THAT(log, ElementsAre("gone")) << "no caller hears of it";
 }
 
-TEST_F(Emitters, CallsAreCancelledByTagAndByCreator) {
+TEST_F(Emitters, CallsAreCancelledByTag) {
   const auto tagged = MakeCall("/slow");
   tagged->m_tag = "agent";
   host.SendRequestEntity(tagged);
@@ -247,15 +247,10 @@ TEST_F(Emitters, CallsAreCancelledByTagAndByCreator) {
   EXPECT_THAT(log, IsEmpty());
   EXPECT_EQ(host.CancelRequestsByTag("agent"), 1);
   EXPECT_THAT(log, ElementsAre("gone"));
-  EXPECT_EQ(client.CancelEmittersByCreator("qnet_creator"), 1);
   ASSERT_TRUE(TickUntil([&] { return Running() == 0; }));
   EXPECT_THAT(log, ElementsAre("gone", "answer 200", "gone"));
 
   EXPECT_EQ(web.Requests("/slow").size(), 2u) << "transfers go on";
-
-  host.SendRequestEntity(MakeCall("/slow"));
-  client.CancelEmittersByCreator("qwebservice_creator");
-  EXPECT_EQ(Count("gone"), 3u);
 }
 
 TEST_F(Emitters, ALateCallIsGivenUp) {

@@ -218,10 +218,10 @@ TEST_F(Race, AProxyThatRefusesDoesNotWin) {
 TEST_F(Race, WithoutAProxyTheWaitingPartEndsAfterTwelveSeconds) {
   // A part that waits for a proxy doesn't count as running.
   const auto hasDirectPartFailed = [&] { return TickUntil([&] { return Running() == 0; }); };
-  const Welm::Time start = clock.Now();
+  const Welm::TimeDelta start = Welm::Time::Uptime();
   Start("https://127.0.0.1:1/a", {{.throughProxy = true}, "https://127.0.0.1:1/a"});
   ASSERT_TRUE(hasDirectPartFailed());
-  clock.Set(start + Welm::TimeDelta::FromSeconds(11));
+  clock.Advance(start + Welm::TimeDelta::FromSeconds(11) - Welm::Time::Uptime());
   Tick();
   EXPECT_THAT(results, IsEmpty());
   Pass(1);
@@ -299,8 +299,8 @@ TEST(ConnectionRace, ReportsTheWinnerOrElseTheLast) {
   qConnectionPKProcesser givenUp("id");
   enter(givenUp, 2);
   EXPECT_FALSE(givenUp.MarkPartDone("0", false));
-  EXPECT_FALSE(givenUp.OnRaceRequestWon("0", 1)) << "its end has been told already";
-  EXPECT_TRUE(givenUp.OnRaceRequestWon("1", 1));
+  EXPECT_FALSE(givenUp.OnRaceRequestWon("0")) << "its end has been told already";
+  EXPECT_TRUE(givenUp.OnRaceRequestWon("1"));
 }
 
 TEST(ConnectionRace, RewritesTheHostAndNothingElse) {

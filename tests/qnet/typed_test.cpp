@@ -53,7 +53,7 @@ struct TypedRequests : testing::Test, ClientFixture, qNet::IUrlRequestClientInte
     if (holdsThem) client.AddWaitingTypedRequest(typed);
     return readsThem;
   }
-  bool CheckRequestTimeout(const CHttpRequest&, Welm::Time) override { return isTooLate; }
+  bool CheckRequestTimeout(const CHttpRequest&, int64_t) override { return isTooLate; }
 
   Account account;
   WebService web;
@@ -282,7 +282,7 @@ TEST_F(TypedRequests, WebSocketAddresses) {
     ASSERT_EQ(request != nullptr, test.result != nullptr) << test.url;
     if (!request) continue;
     EXPECT_EQ(request->GetURL(), test.result);
-    EXPECT_TRUE(request->IsWebSocket());
+    EXPECT_TRUE(request->GetRequestInfo().webSocket);
     EXPECT_EQ(request->GetTypedRequestId(), 13);
     const auto& headers = request->GetRequestInfo().headers;
     const bool isTold = !headers.empty() && headers.back().line == "X-Quro-AccountId: alice";

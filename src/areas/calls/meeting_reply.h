@@ -69,18 +69,16 @@ class MeetingCall : public BusinessCall<Entity, NV_webservice::qConnectionPKEmit
     if (policy.racePart) this->m_record.m_proxyMark = policy.proxyConfigured;
   }
 
-  /// Whoever starts or joins wants a connection of his own, and to know how safe it is. A record
-  /// that is used again forgets what came of it the last time.
+  /// Whoever starts or joins wants a connection of his own. A record that is used again forgets
+  /// what came of it the last time.
   RequestPtr Finish(Draft& draft, const Welm::CStringT& trackId, MeetingItemPtr& meeting) {
     meeting = nullptr;
     static_cast<MeetingOutcome&>(this->m_record) = {};
-    RequestPtr request = draft.CookieIfSet("_QM_MTG_TRACK_ID", trackId)
-                             .FreshConnection()
-                             .EndsWithOwner()
-                             .NoCommonHeaders()
-                             .Finish();
-    if (request) request->EnableTLSVersionRecord();
-    return request;
+    return draft.CookieIfSet("_QM_MTG_TRACK_ID", trackId)
+        .FreshConnection()
+        .EndsWithOwner()
+        .NoCommonHeaders()
+        .Finish();
   }
 };
 

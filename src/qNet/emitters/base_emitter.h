@@ -71,8 +71,6 @@ class qBaseEmitter {
     return EmitterResult::Done;
   }
 
-  Welm::CStringT m_creatorName;
-
  private:
   const std::shared_ptr<CallbackableEntity> m_entity;
 };

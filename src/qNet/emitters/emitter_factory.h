@@ -14,13 +14,9 @@ class qEmitterFactory final : public qNet::IEmitterFactory {
   using Emitter = std::unique_ptr<NV_webservice::qBaseEmitter>;
   using Creator = std::function<Emitter(Entity)>;
 
-  /// Emitters can be cancelled by the name of the factory that made them.
-  explicit qEmitterFactory(const Welm::CStringT& name = "qwebservice_creator") : m_name(name) {}
-
   void Add(int32_t entityType, Creator creator) { m_creators[entityType] = std::move(creator); }
   Emitter CreateEmitter(Entity entity) override;
 
  private:
-  const Welm::CStringT m_name;
   std::map<int32_t, Creator> m_creators;
 };

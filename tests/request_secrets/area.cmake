@@ -1,0 +1,1 @@
+set(USES httprequest freed_memory)
