@@ -81,7 +81,7 @@ int main(int, char** arguments) {
   }
   const WebServiceProcess web([](WebService& service) { static SessionServer server(service); });
   Listener listener;
-  ServedModule client(web, listener);
+  ServedModule client(web.Url(), listener);
   SpendADay(client, listener, 1000);  // what is kept for good is there from now on
   const double before = HeapInKB();
   SpendADay(client, listener, kRequests);

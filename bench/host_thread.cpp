@@ -64,7 +64,7 @@ Response Meetings() {
 void LongestTick(const WebServiceProcess& web) {
   constexpr int kReplies = 300;
   Listener listener;
-  ServedModule client(web, listener);
+  ServedModule client(web.Url(), listener);
   client.api->SetWebSessionID("session", nullptr, {});
   Welm::CStringT id;
   for (int i = 0; i < kReplies; ++i) {
@@ -84,7 +84,7 @@ void LongestTick(const WebServiceProcess& web) {
 double LongestCallOfSignIn(const WebServiceProcess& web, milliseconds syncTime) {
   g_syncTime = syncTime;
   Listener listener;
-  ServedModule client(web, listener);
+  ServedModule client(web.Url(), listener);
   const auto shown = std::chrono::steady_clock::now();  // the user needs a while for his password
   while (std::chrono::steady_clock::now() - shown < milliseconds(500)) client.module->Tick();
 

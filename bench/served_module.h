@@ -3,6 +3,7 @@
 
 #include <response.pb.h>
 
+#include <optional>
 #include <stdexcept>
 
 #include "bus_messages.h"
@@ -37,7 +38,7 @@ inline Response Welcome(const std::string& session) {
 
 class ServedModule {
  public:
-  ServedModule(const WebServiceProcess& web, INVWebServiceSink& sink) {
+  ServedModule(const std::string& server, INVWebServiceSink& sink) {
     Welm::SetLogLevel(Welm::LogLevel::Warning);
     Welm::HostData data;
     data.dataFolder = m_folder / "data";
@@ -49,7 +50,7 @@ class ServedModule {
     module->Send(kNotifyAfterInit);
     api = module->Query<INVWebServiceAPI>(kWebServiceAPI);
     api->AddSink(&sink);
-    api->SetWebDomain(web.Url());
+    api->SetWebDomain(server);
   }
   ~ServedModule() { module->Send(kNotifyBeforeTerm); }
 
