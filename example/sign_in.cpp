@@ -22,7 +22,14 @@ struct Sink : INVWebServiceSink {
 
 int main(int count, char** arguments) {
   if (count != 4) return 2;
-  Welm::StartHost({.dataFolder = "data", .deploymentFile = arguments[1], .language = "en-US"});
+  const Welm::HostData data{.dataFolder = "data",
+                            .logFolder = "log",
+                            .deploymentFile = arguments[1],
+                            .language = "en-US"};
+  if (!Welm::StartHost(data)) {
+    fprintf(stderr, "%s is no deployment file\n", arguments[1]);
+    return 1;
+  }
   ModuleHost module;
   if (!module) {
     fprintf(stderr, "%s\n", module.Error().c_str());

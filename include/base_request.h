@@ -24,7 +24,7 @@ class BaseRequest {
   virtual void OnRequestDone() {}
 
   Welm::CStringT m_requestId;  // given when it is sent
-  int32_t m_result = -1;       // 0: success
+  int32_t m_result = -1;       // 0: success; see result_codes.h
   const int32_t m_typedRequestId;
   uint8_t m_flags = 0;
   int32_t m_altEndpoint = 0;  // not 0: asked for the meeting that the client is in
@@ -35,8 +35,9 @@ class IBaseRequestRunner {
  public:
   virtual ~IBaseRequestRunner() = default;
 
-  /// 0: refused, and the request is still the caller's alone, or it is under way already. Otherwise
-  /// it must live until `OnRequestDone`.
+  /// `option` is usually 1; with 0 the host's TLS settings are not applied. Returns 0 when nothing
+  /// was sent: the request is still the caller's alone, or it is under way already. Otherwise it
+  /// must live until `OnRequestDone`.
   virtual int32_t SendTypedRequest(BaseRequest* request, int32_t option) = 0;
 
   /// Mode 0: gives the request back without a result, and its transfer goes on for nobody.

@@ -9,7 +9,8 @@ class IQPAdvDownloadingProgress {
  public:
   virtual ~IQPAdvDownloadingProgress() = default;
 
-  /// Bytes of a download or of an upload; the total is 0 while it isn't known.
+  /// Bytes of a download or of an upload; the total is 0 while it isn't known. After an upload come
+  /// those of its reply. What it returns is ignored.
   virtual int32_t OnProgress(const Welm::CStringT& requestId, double total, double now) = 0;
   virtual int32_t OnPartProgress(const Welm::CStringT& /*requestId*/, double /*total*/,
                                  double /*now*/) {

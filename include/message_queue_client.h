@@ -23,7 +23,7 @@ class IWelmMessageQueueClient {
 class INVIdleHandler {
  public:
   virtual ~INVIdleHandler() = default;
-  /// The module's heartbeat, called on the host thread again and again.
+  /// The module's heartbeat, called on the host thread every 10 to 50 ms: all replies wait for it.
   virtual void OnIdle() = 0;
 };
 

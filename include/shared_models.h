@@ -10,5 +10,6 @@ namespace quro_data {
 class INVMeetingItem;
 }
 
+/// Its start is told in seconds since 1970, its duration in minutes.
 using MeetingItemPtr = std::shared_ptr<quro_data::INVMeetingItem>;
 using UserProfilePtr = std::shared_ptr<NV_webservice::INVUserProfile>;

@@ -74,7 +74,8 @@ class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
 
   // The host: who is told, and who is asked.
 
-  /// A sink is listed once. Both return 1, whatever they find.
+  /// A sink is listed once, and stays the caller's: remove it before it is destroyed, also from
+  /// within a call. Both return 1, whatever they find.
   virtual int AddSink(INVWebServiceSink* sink) = 0;
   virtual int RemoveSink(INVWebServiceSink* sink) = 0;
   /// Each sink may change the value for the next one.
@@ -174,6 +175,7 @@ class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
   /// Of a request that was refused with this session id, or with the present one. 0: a new one
   /// can't be asked for.
   virtual int UpdateWebSessionState(const Secret& id) = 0;
+  using ISessionKeys::UpdateWebSessionState;
   virtual int UpdateWebSessionStateFromMemo() = 0;
   virtual void RefreshE2EKmsToken() = 0;
   /// A key for replies, and its wrapped form for the web server.
@@ -187,6 +189,7 @@ class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
       const std::function<bool(const BaseRequest&)>& isMeant) = 0;
   /// 0: nothing was sent.
   virtual int32_t EmitRequest(std::shared_ptr<NV_webservice::CallbackableEntity> entity) = 0;
+  /// `keep` not 0: cancels nothing, and returns 1.
   virtual int32_t CancelRequestsByTag(const Text& tag, int32_t keep) = 0;
   /// Sends or cancels a request that the host words itself, as Base64 of the message. The reply
   /// comes through OnModuleReply. False: the text asks for nothing that can be done.
@@ -195,9 +198,12 @@ class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
   virtual void VTLSConfirmCertItem(const CertItem& item, int32_t accept, int32_t permanent) = 0;
   /// Certificates that the user has accepted before.
   virtual void SetHostEntryList(const std::vector<CertItem>& accepted) = 0;
+  /// Only 4 counts: large transfers go on where they stopped.
   virtual void SetRunnerFlags(uint64_t flags) = 0;
-  /// Nobody hears of that request any more; or, its transfer ends and nothing else.
+  /// Cancels the request, from any thread. Typed requests and calls to Microsoft hear of it; no one
+  /// else does.
   virtual void PostToClientThread(const Text& requestId, int32_t reason) = 0;
+  /// Ends its transfer; the result comes as usual.
   virtual void QueueTransferCommand(const Text& requestId, int32_t reason) = 0;
   virtual void SetWorkersFlag() = 0;        // transfers pause
   virtual void ClearWorkersFlag() = 0;      // and go on

@@ -40,6 +40,7 @@ class INVWebServiceHostApp {
 
   virtual Welm::CStringT GetStoredServerSelectorText() { return {}; }
   virtual Welm::CStringT GetAsyncIMServerURL() { return {}; }
+  /// The numbers are the host's own, as it gives them in `FileServer`.
   virtual Welm::CStringT GetFileServerURL(int32_t /*kind*/, int32_t /*subKind*/ = 0) { return {}; }
   /// A file request is about to choose its server.
   virtual void BeforeFileRequest() {}

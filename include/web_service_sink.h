@@ -1,6 +1,6 @@
 // What the module tells the host. Each area has a part of its own, which this one joins. Every
 // operation has a default, so that a sink overrides only what it wants to know. All calls come on
-// the host thread.
+// the host thread. `code` is 0 for success, else one of result_codes.h or the server's own.
 #pragma once
 
 #include <cstdint>
@@ -34,6 +34,7 @@
 #include "meeting/recordings.h"
 #include "meeting/rooms.h"
 #include "platform/text.h"
+#include "result_codes.h"
 
 struct ProxyDomainInfo_s;
 struct ServerDomainInfo;

@@ -25,7 +25,7 @@ std::map<std::string, void*, std::less<>>& Interfaces() {
 
 }  // namespace
 
-void StartHost(HostData data) {
+bool StartHost(HostData data) {
   // The host may change its working folder later.
   for (std::string* const folder : {&data.dataFolder, &data.logFolder, &data.temporaryFolder}) {
     std::error_code ignored;
@@ -41,9 +41,9 @@ void StartHost(HostData data) {
         "[StartHost] nothing can be kept without a data folder, OS errno: ", errno);
   }
   if (!dataFolder.empty()) RemoveAbandonedReplacements(dataFolder);
-  LoadDeployment(Host().deploymentFile);
   ForgetWrittenSettings();
   OpenPropertyStore(dataFolder.empty() ? "" : dataFolder + "/properties.json");
+  return LoadDeployment(Host().deploymentFile);
 }
 
 const HostData& Host() {

@@ -1,5 +1,5 @@
 // What the host process tells the module about itself. The host calls StartHost once, before it
-// loads the module.
+// loads the module. What goes wrong later stands in the log, "webservice.log" in the log folder.
 #pragma once
 
 #include <map>
@@ -37,7 +37,8 @@ struct HostData {
   std::string machineIdFile = "/etc/machine-id";
 };
 
-void StartHost(HostData data);
+/// False when the deployment file can't be read: then no server is known, and no request leaves.
+bool StartHost(HostData data);
 const HostData& Host();
 
 /// Interfaces that the host offers by class id; null when it has none of that name.

@@ -10,6 +10,7 @@
 #include "platform/files.h"
 #include "platform/json.h"
 #include "platform/log.h"
+#include "platform/worker.h"
 
 namespace Welm {
 namespace {
@@ -26,6 +27,11 @@ Stores& All() {
 }
 
 }  // namespace
+
+PropertyStore::PropertyStore(std::string path)
+    : m_path(std::move(path)), m_writer(std::make_unique<Worker>()) {}
+
+PropertyStore::~PropertyStore() = default;
 
 const CStringT* PropertyStore::Find(const Values& values, const char* section,
                                     const char* key) const {
@@ -67,7 +73,7 @@ void PropertyStore::WriteSoon(const char* key, const CStringT& value, const char
     m_waiting[section][key] = value;
   }
   const auto store = [this] { Change([](Values&) { return false; }); };
-  if (!m_writer.Start() || !m_writer.Post(store)) store();
+  if (!m_writer->Start() || !m_writer->Post(store)) store();
 }
 
 bool PropertyStore::Remove(const char* key, const char* section) {

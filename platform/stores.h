@@ -7,21 +7,24 @@
 
 #include <functional>
 #include <map>
+#include <memory>
 #include <mutex>
 #include <string>
 
 #include "platform/settings.h"
 #include "platform/text.h"
-#include "platform/worker.h"
 
 namespace Welm {
+
+class Worker;
 
 /// Texts in a JSON file that several processes share.
 class PropertyStore {
  public:
   static constexpr int kClientDataKind = 0;
 
-  explicit PropertyStore(std::string path) : m_path(std::move(path)) {}
+  explicit PropertyStore(std::string path);
+  ~PropertyStore();
 
   /// False, and `value` unchanged, when there is none.
   bool Read(const char* key, CStringT& value, const char* section = kQuroChatSection);
@@ -66,7 +69,7 @@ class PropertyStore {
   Values m_waiting;      // to be stored
   std::string m_broken;  // what the file holds when that is no JSON object
   Version m_version;
-  Worker m_writer;  // started when it is needed
+  std::unique_ptr<Worker> m_writer;  // started when it is needed
 };
 
 /// The host puts its stores in; null takes one away.

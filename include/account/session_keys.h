@@ -27,7 +27,7 @@ class ISessionKeys {
   virtual bool RefreshWebSessionIDIfDue() = 0;
   /// A server has refused the present one.
   virtual void UpdateWebSessionState() = 0;
-  virtual void UpdateWebSessionStateAlt() = 0;
+  virtual void UpdateWebSessionStateAlt() = 0;  // the same
 
   virtual const Text& GetQuromailSetupPath() = 0;
 };

@@ -39,7 +39,8 @@ struct LoginResult_s : LoginResultData {
   UserProfilePtr profile;  // null: the reply has none
 };
 
-/// Each operation returns false when nothing was sent. `domain` takes the place of the web server;
+/// Each operation returns 0 when nothing was sent, and then no sink is called. The log tells why:
+/// most often the deployment file has no server or key. `domain` takes the place of the web server;
 /// it may be empty, as may be `roomEmail`.
 class ISignIn {
  public:
@@ -60,6 +61,7 @@ class ISignIn {
                      const Text& unused1, const Text& unused2, Text& requestId,
                      const Text& birthday) = 0;
 
+  /// `fromSignUp` not 0: right after `Signup`.
   virtual int Login(const Text& email, const Secret& password, const Text& domain,
                     const Text& roomEmail, int32_t fromSignUp, Text& requestId) = 0;
   virtual int LoginQuroWithToken(const Secret& token, const Text& roomEmail, Text& requestId,

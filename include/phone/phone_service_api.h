@@ -148,6 +148,7 @@ class PBXWebServiceAPI : public virtual IPhoneFiles, public virtual IPhoneRecord
   using PBXWebRequestBase = NV_webservice::PBXWebRequestBase;
 
   /// Its owner must keep the request until it is done, unless the outcome says otherwise.
+  /// `sendMode` is the `option` of `SendTypedRequest`, usually 1.
   virtual RequestOutputBase ProcessPBXBaseRequest(PBXWebRequestBase* request, int32_t sendMode) = 0;
   /// Ends one request with the result -1.
   virtual void CancelWaitingRequest(const Text& requestId) = 0;
