@@ -3,7 +3,7 @@
 #pragma once
 
 #include "areas/account/account_api.h"
-#include "areas/biz/biz_api.h"
+#include "areas/biz/services.h"
 #include "areas/calendar_mail/calendar_mail.h"
 #include "areas/calendar_mail/providers/provider_clients.h"
 #include "areas/chat/chat_api.h"

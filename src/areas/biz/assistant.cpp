@@ -80,7 +80,6 @@ void ReadSummary(qMeetingSummaryViewRequestEntity& r, const std::string& body) {
 }
 
 constexpr BizRow kRows[] = {
-
     Row<AskEnable>(BizOperation::EnableAIFeature),
     Row<AskUpdateSetting>(BizOperation::UpdateAISettingToWeb),
     Row<AskPrivilege, ReadPrivilege>(BizOperation::CheckCMRPrivilegeInAI, kNoSessionCheck),

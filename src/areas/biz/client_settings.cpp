@@ -10,8 +10,8 @@ namespace {
 
 RequestPtr AskDeleteEvent(HubCore& core, const qDeleteHistoryEventRequestEntity& r) {
   Json::Value event;
-  event["uid"] = std::string(r.m_uid);
-  event["event_id"] = std::string(r.m_eventId);
+  event["uid"] = r.m_uid;
+  event["event_id"] = r.m_eventId;
   event["seqid"] = Json::Int64(r.m_seqId);
   return ToOwnDomain(core, kPost, r.m_domain, "history/event/delete").Json(event).Finish();
 }
@@ -29,7 +29,7 @@ RequestPtr AskTabs(HubCore& core, const qSetGlobalNavSimplificationTabsRequestEn
 
 RequestPtr AskPush(HubCore& core, const qMobilePushNotificationRequestEntity& r) {
   Json::Value setting;
-  setting["action"] = std::string(r.m_action);
+  setting["action"] = r.m_action;
   setting["value"] = TrueOrFalse(r.m_value);
   return ToWebServer(core, kPost, "user/api/setting/save").Needs(r.m_action).Json(setting).Finish();
 }
@@ -59,7 +59,6 @@ void ReadCalendar(qCalendarAPIRequestEntity& r, Reply& reply) {
 }
 
 constexpr BizRow kRows[] = {
-
     Row<AskDeleteEvent>(BizOperation::DeleteHistoryEvent),
     Row<AskTabs, ReadResult<qSetGlobalNavSimplificationTabsRequestEntity>>(
         BizOperation::SetGlobalNavSimplificationTabs),

@@ -26,7 +26,6 @@ void ReadLimitation(qGetClipsLimitationRequestEntity& r, const Response& reply) 
 }
 
 constexpr BizRow kRows[] = {
-
     Row<AskLimitation, ReadLimitation>(BizOperation::GetClipsLimitation),
 };
 

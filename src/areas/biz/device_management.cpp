@@ -5,6 +5,7 @@
 #include "areas/biz/biz_row.h"
 #include "platform/json.h"
 #include "platform/machine.h"
+#include "result_codes.h"
 
 using Welm::Take;
 using namespace NV_webservice::httprequest;
@@ -36,31 +37,25 @@ const Json::Value* ReadPayload(Record& r, Reply& reply) {
 }
 
 RequestPtr AskEnrollment(HubCore& core, const qQDMEnrollmentRequestEntity& r) {
-  Json::Value device;
-  for (const auto& [name, text] : std::initializer_list<std::pair<const char*, std::string>>{
-           {"device_id", r.m_deviceId},
-           {"device_name", r.m_deviceName},
-           {"enroll_code", r.m_enrollCode.Reveal()},
-           {"serial_number", r.m_serialNumber},
-           {"mac_address", r.m_macAddress},
-           {"os", r.m_os},
-           {"os_version", r.m_osVersion},
-           {"platform", r.m_platform},
-           {"vendor", r.m_vendor},
-           {"model", r.m_model},
-           {"app_version", r.m_appVersion},
-           {"qdm_device_id", r.m_qdmDeviceId}}) {
-    device[name] = text;
-  }
-  device["client_type"] = r.m_clientType;
   return ToOwnDomain(core, kPost, r.m_domain, "app/enrollment")
-      .Json(device)
+      .Json(Welm::ObjectOf({{"device_id", r.m_deviceId},
+                            {"device_name", r.m_deviceName},
+                            {"enroll_code", r.m_enrollCode.Reveal()},
+                            {"serial_number", r.m_serialNumber},
+                            {"mac_address", r.m_macAddress},
+                            {"os", r.m_os},
+                            {"os_version", r.m_osVersion},
+                            {"platform", r.m_platform},
+                            {"vendor", r.m_vendor},
+                            {"model", r.m_model},
+                            {"app_version", r.m_appVersion},
+                            {"qdm_device_id", r.m_qdmDeviceId},
+                            {"client_type", r.m_clientType}}))
       .NoCommonHeaders()
       .Finish();
 }
 void ReadEnrollment(qQDMEnrollmentRequestEntity& r, Reply& reply) {
-  constexpr int32_t kUnusable = 5002;
-  r.m_resultCode = kUnusable;
+  r.m_resultCode = ResultCode::kIncomplete;
   const Json::Value* const payload = r.m_success ? ReadPayload(r, reply) : nullptr;
   if (!payload) {
     r.m_success = 0;
@@ -81,11 +76,11 @@ void AddRetrieval(const qQDMSyncPolicyRequestEntity& r, Json::Value& command) {
   payload["type"] = "RETRIEVE_COMMAND";
   payload["data"]["attrs"] = "qm_client_policy";
   payload["data"]["retrieve"] = "SET_CONFIG";
-  if (!r.m_etag.empty()) payload["data"]["etag"] = std::string(r.m_etag);
+  if (!r.m_etag.empty()) payload["data"]["etag"] = r.m_etag;
 }
 RequestPtr AskPolicy(HubCore& core, const qQDMSyncPolicyRequestEntity& r) {
   Json::Value command;
-  command["device_id"] = std::string(r.m_deviceId);
+  command["device_id"] = r.m_deviceId;
   command["app_version"] = std::string(Welm::GetDisplayVersion());
   command["client_type"] = 0;
   r.m_command == "UPDATE_DEVICE" ? AddUpdate(r, command) : AddRetrieval(r, command);
@@ -129,7 +124,6 @@ void ReadPolicy(qQDMSyncPolicyRequestEntity& r, Reply& reply) {
 }
 
 constexpr BizRow kRows[] = {
-
     Row<AskKickout, ReadResult<qKickoutDeviceRequestEntity>>(BizOperation::KickoutDevice),
     Row<AskEnrollment, ReadEnrollment>(BizOperation::QDMEnrollment,
                                        kRacesProxy | kNoSessionCheck | kReadsFailures),

@@ -23,8 +23,7 @@ namespace {
 RequestPtr AskCreate(HubCore& core, const qCreateHuddleRequestEntity& r) {
   return ToWebServer(core, kPost, "conf/save/channel_huddle")
       .Needs(r.m_channelId)
-      .Json(Welm::ObjectOf(
-          {{"channelId", std::string(r.m_channelId)}, {"channelType", r.m_channelType}}))
+      .Json(Welm::ObjectOf({{"channelId", r.m_channelId}, {"channelType", r.m_channelType}}))
       .Finish();
 }
 void ReadCreate(qCreateHuddleRequestEntity& r, const Json::Value& reply) {
@@ -92,7 +91,6 @@ void ReadLeave(qLeaveHuddleUpdateTovaUserInfoRequestEntity& r, const Json::Value
 }
 
 constexpr BizRow kRows[] = {
-
     Row<AskCreate, ReadCreate>(BizOperation::CreateHuddle),
     Row<AskMetadata, ReadMetadata>(BizOperation::FetchHuddleMetadata),
     Row<AskActive, ReadActive>(BizOperation::GetActiveHuddles),

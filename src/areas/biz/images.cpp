@@ -65,7 +65,6 @@ void ReadAvatar(qAutoAvatarRequestEntity& r, const Response& reply) {
 }
 
 constexpr BizRow kRows[] = {
-
     Row<AskBackground, ReadBackground>(BizOperation::GenerateVBImage),
     Row<AskSaveAvatar, ReadAvatar>(BizOperation::AutoAvatarSave),
     Row<AskUpdateAvatar, ReadAvatar>(BizOperation::AutoAvatarUpdate),

@@ -27,7 +27,6 @@ RequestPtr AskAvatarDialog(HubCore& core, const qSetConsentDialogStatusRequestEn
 }
 
 constexpr BizRow kRows[] = {
-
     Row<AskToolbar>(BizOperation::StoreToolbarSort, kNoSessionCheck),
     Row<AskBiometrics>(BizOperation::SetBiometrixConsentStatus),
     Row<AskAvatarDialog>(BizOperation::SetConsentDialogStatus),

@@ -12,16 +12,16 @@ namespace {
 Json::Value Write(const DocsShareContext& r) {
   Json::Value json;
   json["boTk"] = r.m_boTk.Reveal();
-  json["confId"] = std::string(r.m_confId);
+  json["confId"] = r.m_confId;
   json["confToken"] = r.m_confToken.Reveal();
-  json["dn"] = std::string(r.m_dn);
-  json["email"] = std::string(r.m_email);
-  json["meetingNum"] = std::string(r.m_meetingNum);
-  json["sharingrole"]["role"] = std::string(r.m_sharingRole);
-  json["topmmr"] = std::string(r.m_topmmr);
-  json["topzone"] = std::string(r.m_topzone);
+  json["dn"] = r.m_dn;
+  json["email"] = r.m_email;
+  json["meetingNum"] = r.m_meetingNum;
+  json["sharingrole"]["role"] = r.m_sharingRole;
+  json["topmmr"] = r.m_topmmr;
+  json["topzone"] = r.m_topzone;
   json["wbConfToken"] = r.m_wbConfToken.Reveal();
-  json["pingServer"] = std::string(r.m_pingServer);
+  json["pingServer"] = r.m_pingServer;
   json["is100Bo"] = r.m_is100Bo;
   json["isbo"] = r.m_isbo;
   json["allowPersistentAccessAfterShare"] = r.m_allowPersistentAccessAfterShare;
@@ -65,8 +65,8 @@ void ReadJoinShare(qInMeetingDocsJoinShareRequestEntity& r, Reply& reply) {
 
 RequestPtr AskNewShare(HubCore& core, const qInMeetingDocsNewShareRequestEntity& r) {
   Json::Value file;
-  file["title"] = std::string(r.m_title);
-  file["hostId"] = std::string(r.m_hostId);
+  file["title"] = r.m_title;
+  file["hostId"] = r.m_hostId;
   file["enableFileInMeetingShare"] = Write(r);
   Draft draft = ToOwnDomain(core, kPost, r.m_domain, "api/file/files/conference");
   return WithToken(draft.Json(file), r.m_docsToken).Finish();
@@ -103,9 +103,9 @@ void ReadDocsToken(qGetDocsTokenRequestEntity& r, const Json::Value& reply) {
 /// The caller may have the address from anywhere, so the user's key goes to known servers only.
 RequestPtr AskShareWhiteboard(HubCore& core, const qShareWhiteboardInChatRequestEntity& r) {
   Json::Value person;
-  person["id"] = std::string(r.m_id);
+  person["id"] = r.m_id;
   person["type"] = r.m_type;
-  person["previewFileId"] = std::string(r.m_previewFileId);
+  person["previewFileId"] = r.m_previewFileId;
   person["role"] = r.m_role;
   Draft draft = ToAnyDomain(core, kPost, r.m_domain, "api/v1/documents");
   draft.Segment(Escaped(r.m_documentId)).Path("chat/collaborators").Json(person);
@@ -113,7 +113,6 @@ RequestPtr AskShareWhiteboard(HubCore& core, const qShareWhiteboardInChatRequest
 }
 
 constexpr BizRow kRows[] = {
-
     Row<AskJoinShare, ReadJoinShare>(BizOperation::InMeetingDocsJoinShare, kReadsFailures),
     Row<AskNewShare, ReadNewShare>(BizOperation::InMeetingDocsNewShare, kReadsFailures),
     Row<AskConferenceToken, ReadConferenceToken>(BizOperation::InMeetingDocsToken, kReadsFailures),

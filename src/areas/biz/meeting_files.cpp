@@ -38,10 +38,10 @@ RequestPtr AskStoreLink(HubCore& core, const qStoreShareLinkRequestEntity& r) {
   return ToOwnDomain(core, kPost, r.m_domain, kMeetings)
       .Segment(Escaped(r.m_meetingId))
       .Path("share_link")
-      .Json(Welm::ObjectOf({{"link", std::string(r.m_link)},
+      .Json(Welm::ObjectOf({{"link", r.m_link},
                             {"type", Json::Int64(r.m_type)},
-                            {"shareUserId", std::string(r.m_shareUserId)},
-                            {"shareUserName", std::string(r.m_shareUserName)},
+                            {"shareUserId", r.m_shareUserId},
+                            {"shareUserName", r.m_shareUserName},
                             {"shareTime", Json::Int64(r.m_shareTime)},
                             {"mmrToken", r.m_mmrToken.Reveal()}}))
       .Finish();
@@ -105,10 +105,10 @@ void ReadDownload(qDownloadingFileRequestEntity& r, Reply& reply) {
 
 RequestPtr AskFiles(HubCore& core, qListFileInfoRequestEntity& r) {
   Json::Value page;
-  page["sessionId"] = std::string(r.m_sessionId);
+  page["sessionId"] = r.m_sessionId;
   page["pageSize"] = r.m_pageSize;
   page["type"] = r.m_type;
-  if (!r.m_searchAfter.empty()) page["searchAfter"] = std::string(r.m_searchAfter);
+  if (!r.m_searchAfter.empty()) page["searchAfter"] = r.m_searchAfter;
   Draft draft = ToOwnDomain(core, kPost, r.m_url);
   draft.Needs(r.m_sessionId).RefuseIf(!core.context.m_pAppInstance).Json(page);
   return FinishPage(draft, r.m_listRequestId);
@@ -126,7 +126,6 @@ void ReadFiles(qListFileInfoRequestEntity& r, const Json::Value& reply) {
 }
 
 constexpr BizRow kRows[] = {
-
     Row<AskStoreLink>(BizOperation::StoreShareLink, kLeavesAgent),
     Row<AskLinks, ReadLinks>(BizOperation::ListMeetingSharedThirdFiles),
     Row<AskUpload>(BizOperation::FileUploading),

@@ -51,7 +51,7 @@ RequestPtr AskStar(HubCore& core, const qStarPollRequestHandler& r, const char* 
       .Segment(Escaped(r.m_pollPathId))
       .Path("v2")
       .Query("tk", r.m_tk.View())
-      .Json(Welm::ObjectOf({{"surveyId", std::string(r.m_surveyId)},
+      .Json(Welm::ObjectOf({{"surveyId", r.m_surveyId},
                             {"fromModule", std::to_string(r.m_fromModule)},
                             {"utk", r.m_utk.Reveal()}}))
       .Finish();
@@ -70,7 +70,6 @@ void ReadStar(qStarPollRequestHandler& r, const Json::Value& reply) {
 }
 
 constexpr BizRow kRows[] = {
-
     Row<AskExtend, ReadExtend>(BizOperation::ExtendMeeting, kReadsFailures | kNeedsBody),
     Row<AskCancelExtend, ReadExtend>(BizOperation::CancelExtendMeeting,
                                      kReadsFailures | kNeedsBody),

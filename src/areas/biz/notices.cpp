@@ -11,12 +11,6 @@ using namespace NV_webservice::httprequest;
 
 namespace {
 
-Json::Value HardwareId(const Welm::CStringT& hid) {
-  Json::Value client;
-  client["hid"] = std::string(hid);
-  return client;
-}
-
 /// The same reply comes once more, under the next session.
 bool IsRefused(const BizRow::Record& r) {
   constexpr int32_t kNewSessionWanted = 201, kSessionExpired = 206;
@@ -47,7 +41,7 @@ RequestPtr AskNotices(HubCore& core, const qMarketNoticeV2RequestEntity& r) {
 RequestPtr AskPrompt(HubCore& core, const qMarketPromptUrlRequestEntity& r) {
   return ToOwnDomain(core, kPost, r.m_domain, "marketnotice/client/notice/v2/noauth")
       .HeaderIfSet("countryCode", r.m_countryCode)
-      .Json(HardwareId(r.m_hid))
+      .Json(Welm::ObjectOf({{"hid", r.m_hid}}))
       .Finish();
 }
 void ReadNotices(qMarketNoticeV2RequestEntity& r, const Response& reply) {
@@ -69,7 +63,7 @@ RequestPtr AskMeetings(HubCore& core, const qGetNoAuthNumberOfMeetingsRequestEnt
   return ToWebServer(core, kPost, "marketnotice/client/noauth")
       .HeaderIfSet("countryCode", r.m_countryCode)
       .HeaderIfSet("type", r.m_type)
-      .Json(HardwareId(r.m_hid))
+      .Json(Welm::ObjectOf({{"hid", r.m_hid}}))
       .Finish();
 }
 void ReadMeetings(qGetNoAuthNumberOfMeetingsRequestEntity& r, const Json::Value& reply) {
@@ -83,7 +77,7 @@ RequestPtr AskDialog(HubCore& core, const qGetNoAuthNumberOfMeetingsV2RequestEnt
   return ToWebServer(core, kPost, "marketnotice/client/noauth/v2")
       .HeaderIfSet("countryCode", r.m_countryCode)
       .HeaderIfSet("dialogType", r.m_dialogType)
-      .Json(HardwareId(r.m_hid))
+      .Json(Welm::ObjectOf({{"hid", r.m_hid}}))
       .Finish();
 }
 template <class Button>
@@ -106,7 +100,6 @@ void ReadDialog(qGetNoAuthNumberOfMeetingsV2RequestEntity& r, const Response& re
 }
 
 constexpr BizRow kRows[] = {
-
     Row<AskBanners, ReadBanners>(BizOperation::GetMarketNotice, kReadsFailures),
     Row<AskNotices, ReadNotices>(BizOperation::MarketNoticeV2),
     Row<AskPrompt, ReadNotices>(BizOperation::MarketPromptUrl),

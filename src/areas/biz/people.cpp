@@ -30,7 +30,7 @@ void ReadRelevant(qRelevantContactsListsRequestEntity& r, const Json::Value& rep
 
 RequestPtr AskOrgChart(HubCore& core, const qGetOrgChartByJidRequestEntity& r) {
   Json::Value user;
-  user["userId"] = std::string(r.m_userId);
+  user["userId"] = r.m_userId;
   Json::Value& range = user["range"] = Json::arrayValue;
   if (r.m_range1) range.append("1");
   if (r.m_range2) range.append("2");
@@ -41,7 +41,6 @@ void ReadOrgChart(qGetOrgChartByJidRequestEntity& r, const std::string& body) {
 }
 
 constexpr BizRow kRows[] = {
-
     Row<AskRelevant, ReadRelevant>(BizOperation::RelevantContactsLists),
     Row<AskOrgChart, ReadOrgChart>(BizOperation::GetOrgChartByJid),
 };

@@ -53,7 +53,6 @@ void ReadVersion(Record& r, const Response& reply) {
 }
 
 constexpr BizRow kRows[] = {
-
     Row<AskReleaseNotes, ReadReleaseNotes>(BizOperation::CheckNewReleaseNoteAvailable),
     Row<AskReport>(BizOperation::ReportVdiPluginInfo),
     Row<AskBrowserPlugin, ReadVersion<qSelectChromePluginVersionRequestEntity>>(

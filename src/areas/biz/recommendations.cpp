@@ -43,14 +43,13 @@ RequestPtr AskPeople(HubCore& core, const qGetConnectionRecommendationsRequestEn
 RequestPtr AskSignals(HubCore& core, const qGetConnectionRecommendationSignalsRequestEntity& r) {
   Json::Value wanted;
   Json::Value& users = wanted["relevantUserIdList"] = Json::arrayValue;
-  for (const Welm::CStringT& id : r.m_relevantUserIds) users.append(std::string(id));
+  for (const Welm::CStringT& id : r.m_relevantUserIds) users.append(id);
   return ToRecommendations(core, r, "qhs/api/v1/frontend/relevant/connection/type")
       .Json(wanted)
       .Finish();
 }
 
 constexpr BizRow kRows[] = {
-
     Row<AskPeople, ReadRecommendations<qGetConnectionRecommendationsRequestEntity>>(
         BizOperation::GetConnectionRecommendations),
     Row<AskSignals, ReadRecommendations<qGetConnectionRecommendationSignalsRequestEntity>>(

@@ -30,7 +30,6 @@ RequestPtr AskReport(HubCore& core, const qSendReportRequestEntity& r) {
 }
 
 constexpr BizRow kRows[] = {
-
     Row<AskReport>(BizOperation::SendReport),
 };
 

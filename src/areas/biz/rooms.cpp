@@ -52,11 +52,9 @@ void ReadQrAction(qDoQrActionRequestEntity& r, Reply& reply) {
 }
 
 RequestPtr AskCheckin(HubCore& core, const qWorkspaceAutoCheckinRequestEntity& r) {
-  Json::Value network;
-  network["identifier"] = std::string(r.m_identifier);
   return ToOwnDomain(core, kPost, r.m_domain,
                      "nws/qh/1.0/core/workspace/qm/u/w/checkin/auto/network")
-      .Json(network)
+      .Json(Welm::ObjectOf({{"identifier", r.m_identifier}}))
       .Finish();
 }
 /// Without a body, the code is the one that the record had.
@@ -71,7 +69,7 @@ void ReadCheckin(qWorkspaceAutoCheckinRequestEntity& r, Reply& reply) {
 
 RequestPtr AskDesk(HubCore& core, const qFetchWorkspaceDeskLocationRequestEntity& r) {
   return ToOwnDomain(core, kPost, r.m_domain, "nws/qh/1.0/core/workspace/qm/qmc/r/desk/location")
-      .Json(Welm::ObjectOf({{"userId", std::string(r.m_userId)}}))
+      .Json(Welm::ObjectOf({{"userId", r.m_userId}}))
       .Finish();
 }
 void ReadDesk(qFetchWorkspaceDeskLocationRequestEntity& r, const Json::Value& reply) {
@@ -83,7 +81,6 @@ void ReadDesk(qFetchWorkspaceDeskLocationRequestEntity& r, const Json::Value& re
 }
 
 constexpr BizRow kRows[] = {
-
     Row<AskQrData, ReadQrData>(BizOperation::GetQrData, kNoSessionCheck | kReadsFailures),
     Row<AskQrAction, ReadQrAction>(BizOperation::DoQrAction, kNoSessionCheck | kReadsFailures),
     Row<AskCheckin, ReadCheckin>(BizOperation::WorkspaceAutoCheckin),

@@ -134,7 +134,6 @@ void ReadWorkflow(qGetWorkflowInfoRequestEntity& r, const Json::Value& reply) {
 }
 
 constexpr BizRow kRows[] = {
-
     Row<AskCommand, ReadCommand>(BizOperation::ConfSecurity, kNoSessionCheck),
     Row<AskLaunchPath, ReadLaunchPath>(BizOperation::ConfSecurityUpdateCheck, kNoSessionCheck),
     Row<AskRawURL, ReadRawURL>(BizOperation::RawUrlCheck, kNoSessionCheck),

@@ -22,7 +22,7 @@ class BizService final : public Face {
   bool m_hasAgent = false;  // once it is gone, nothing is sent
 };
 
-class BizServices final : public INVBizServices {
+class BizServices : public virtual INVBizServices {
  public:
   explicit BizServices(HubCore& core, std::weak_ptr<qWebRequestAgent> agent = {});
 
@@ -35,4 +35,14 @@ class BizServices final : public INVBizServices {
   BizService<IqWebServicePT> m_pt;
   BizService<IqWebServiceMeeting> m_meeting;
   BizService<IqWebServiceClips> m_clips;
+};
+
+/// Those of the hub, which other areas use, too.
+class BizApi : public BizServices {
+ public:
+  explicit BizApi(HubCore& core) : BizServices(core) {
+    core.SendBizCall = [this](BizOperation operation, auto record) {
+      return GetBizServicePT().Send(operation, std::move(record));
+    };
+  }
 };

@@ -47,7 +47,7 @@ void ReadRules(qFeatureToggleRulesRequestEntity& r, const toggle::Response& repl
 /// The server takes null for an empty list.
 RequestPtr AskVariants(HubCore& core, const qGetABTestRequestEntity& r) {
   Json::Value keys;
-  for (const Welm::CStringT& key : r.m_testKeys) keys.append(std::string(key));
+  for (const Welm::CStringT& key : r.m_testKeys) keys.append(key);
   return ToWebServer(core, kPost, "abtest/client").Json(keys).VersionHeader().Finish();
 }
 void ReadVariants(qGetABTestRequestEntity& r, const Json::Value& reply) {
@@ -63,7 +63,6 @@ void ReadVariants(qGetABTestRequestEntity& r, const Json::Value& reply) {
 }
 
 constexpr BizRow kRows[] = {
-
     Row<AskRules, ReadRules>(BizOperation::FeatureToggleRules),
     Row<AskVariants, ReadVariants>(BizOperation::GetABTest, kNeedsBody),
 };

@@ -3,10 +3,167 @@
 #include <algorithm>
 #include <concepts>
 
-#include "areas/documents/read_records.h"
 #include "areas/documents/service.h"
 #include "platform/json.h"
 #include "platform/log.h"
+#include "result_codes.h"
+
+using Welm::Member;
+using Welm::Take;
+
+// Records.
+
+namespace {
+
+template <class Result>
+void ReadPaging(const Json::Value& json, Result& r) {
+  Take(json, {{"pageNumber", r.pageNumber},
+              {"pageSize", r.pageSize},
+              {"startIndex", r.startIndex},
+              {"limit", r.limit},
+              {"recordsTotal", r.recordsTotal}});
+}
+
+/// Two points, each as x and y.
+void ReadBounds(const Json::Value& json, const char* name, float (&bounds)[4]) {
+  const Json::Value& points = Welm::ListOf(Member(json, name));
+  if (points.size() != 2) return;
+  for (Json::ArrayIndex i = 0; i < 2; ++i) {
+    const Json::Value& point = points[i];
+    const bool isPoint =
+        point.isArray() && point.size() == 2 && point[0].isNumeric() && point[1].isNumeric();
+    if (!isPoint) continue;
+    bounds[2 * i] = point[0].asFloat();
+    bounds[2 * i + 1] = point[1].asFloat();
+  }
+}
+
+template <class Result>
+void ReadShareLink(const Json::Value& json, Result& r) {
+  Take(json, {{"shareLink", r.shareLink}});
+  Take(Member(json, "shareLinkSetting"),
+       {{"shareScope", r.shareScope}, {"shareRole", r.shareRole}});
+}
+
+}  // namespace
+
+void ReadJson(const Json::Value& json, DocCollaborator& r) {
+  Take(json, {{"userId", r.userId},
+              {"userName", r.userName},
+              {"email", r.email},
+              {"avatar", r.avatar},
+              {"role", r.role},
+              {"type", r.type}});
+}
+
+void ReadJson(const Json::Value& json, DocInfo& r) {
+  Take(json, {{"docId", r.docId},
+              {"docName", r.docName},
+              {"docType", r.docType},
+              {"previewFileDownloadUrl", r.previewFileDownloadUrl},
+              {"collaborators", r.collaborators},
+              {"readOnly", r.readOnly},
+              {"userRole", r.userRole},
+              {"createTime", r.createTime},
+              {"updateTime", r.updateTime}});
+  Take(Member(json, "userPermissionOptions"), {{"whiteboardOption", r.whiteboardOption},
+                                               {"collaboratorOption", r.collaboratorOption},
+                                               {"shareLinkOption", r.shareLinkOption}});
+}
+
+void ReadJson(const Json::Value& json, TemplateInfo& r) {
+  Take(json, {{"docType", r.docType},
+              {"templateId", r.templateId},
+              {"templateName", r.templateName},
+              {"previewFileDownloadUrl", r.previewFileDownloadUrl},
+              {"svgFileDownloadUrl", r.svgFileDownloadUrl},
+              {"templateDescription", r.templateDescription},
+              {"globalTemplate", r.globalTemplate},
+              {"templateTags", r.templateTags}});
+}
+
+void ReadJson(const Json::Value& json, DocOwnerInfo& r) {
+  Take(json, {{"id", r.id},
+              {"userName", r.userName},
+              {"accountName", r.accountName},
+              {"email", r.email},
+              {"avatar", r.avatar},
+              {"role", r.role},
+              {"collaboratorType", r.collaboratorType}});
+}
+
+void ReadJson(const Json::Value& json, ShareCollaborator& r) {
+  Take(json, {{"id", r.id},
+              {"name", r.name},
+              {"email", r.email},
+              {"avatar", r.avatar},
+              {"role", r.role},
+              {"collaboratorType", r.collaboratorType},
+              {"memberCount", r.memberCount},
+              {"channelType", r.channelType}});
+}
+
+void ReadJson(const Json::Value& json, DocContact& r) {
+  Take(json, {{"id", r.id},
+              {"displayName", r.displayName},
+              {"email", r.email},
+              {"role", r.role},
+              {"type", r.type},
+              {"memberCount", r.memberCount},
+              {"channelType", r.channelType}});
+}
+
+void ReadJson(const Json::Value& json, ChangeOwnerResult& r) {
+  Take(json, {{"status", r.status}, {"errorCode", r.errorCode}, {"message", r.message}});
+  // Servers write times as numbers or as texts.
+  r.createTime = Welm::TextOf(Member(json, "createTime"));
+  r.updateTime = Welm::TextOf(Member(json, "updateTime"));
+  Take(Member(json, "result"), {{"nonCloud", r.nonCloud},
+                                {"docType", r.docType},
+                                {"docId", r.docId},
+                                {"docName", r.docName},
+                                {"collaborators", r.collaborators},
+                                {"owner", r.owner}});
+}
+
+void ReadJson(const Json::Value& json, DocSearchResult& r) {
+  ReadPaging(json, r);
+  Take(json, {{"data", r.docs}});
+}
+
+void ReadJson(const Json::Value& json, TemplateSearchResult& r) {
+  ReadPaging(json, r);
+  Take(json, {{"data", r.templates}});
+}
+
+void ReadJson(const Json::Value& json, SsrItem& r) {
+  std::string format;
+  Take(json, {{"format", format}, {"image", r.image}});
+  r.nonSvgFormat = format != "svg";
+  ReadBounds(json, "bounds", r.bounds);
+  ReadBounds(json, "originalBounds", r.originalBounds);
+}
+
+void ReadJson(const Json::Value& json, SsrResult& r) {
+  Take(json, {{"docId", r.docId}, {"pageId", r.pageId}, {"data", r.items}});
+}
+
+void ReadJson(const Json::Value& json, DcsZoneList& r) {
+  Take(json, {{"agent_endpoints", r.agentEndpoints}, {"auth", r.auth}});
+  std::erase(r.agentEndpoints, "");
+}
+
+void ReadJson(const Json::Value& json, DocShareInfo& r) {
+  Take(json, {{"owner", r.owner}, {"collaborators", r.collaborators}});
+  ReadShareLink(json, r);
+}
+
+void ReadJson(const Json::Value& json, ShareLinkResult& r) {
+  Take(json, {{"docId", r.docId}});
+  ReadShareLink(json, r);
+}
+
+// Replies.
 
 namespace {
 
@@ -14,10 +171,10 @@ using Sink = IQuroCloudDocumentServiceSink;
 using Text = Welm::CStringT;
 using Secret = Welm::CSensitiveStringT;
 
-enum Code : int32_t { kGood = 0, kUnreadable = -1, kRefused = 5000, kTransferFailed = 5003 };
+enum Code : int32_t { kGood = 0, kUnreadable = -1, kRefused = 5000 };
 
 int32_t CodeOf(const Reply& reply) {
-  if (reply.HasFailed() || reply.Status() <= 0) return kTransferFailed;
+  if (reply.HasFailed() || reply.Status() <= 0) return ResultCode::kNoReply;
   return reply.Status() == 200 ? kGood : kRefused;
 }
 
@@ -50,16 +207,16 @@ int32_t Read(Reply& reply, Payload& payload) {
 // Replies that are no record.
 
 void ReadNewDocument(const Json::Value& json, Text& docId) {
-  Welm::Take(Welm::Member(json, "result"), {{"docId", docId}});
+  Take(Member(json, "result"), {{"docId", docId}});
 }
 void ReadContacts(const Json::Value& json, std::vector<DocContact>& contacts) {
-  Welm::Take(json, {{"result", contacts}});
+  Take(json, {{"result", contacts}});
 }
 void ReadStatus(const Json::Value& json, bool& status) {
-  Welm::Take(json, {{"status", status}});
+  Take(json, {{"status", status}});
 }
 void ReadOwnerCode(const Json::Value& json, Secret& code) {
-  Welm::Take(Welm::Member(json, "result"), {{"code", code}});
+  Take(Member(json, "result"), {{"code", code}});
 }
 
 }  // namespace
@@ -162,8 +319,8 @@ void CQuroCloudDocumentService::AddCompletions() {
                  {624, &Service::Done<&Sink::OnChangeOwner>},
                  {625, &Service::Done<&Sink::OnSearchTemplates>},
                  {629, &Service::Done<&Sink::OnGetOwnerCode, ReadOwnerCode>},
-                 {631, &Service::RequestDoneFor_RequestWBToken},
-                 {632, &Service::RequestDoneFor_RequestConfWBToken},
+                 {kUserToken, &Service::TakeToken},
+                 {kMeetingToken, &Service::TakeToken},
                  {637, &Service::RequestDoneFor_ShareWBInChat},
              });
 }

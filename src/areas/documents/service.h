@@ -95,6 +95,7 @@ class CQuroCloudDocumentService : public IQuroCloudDocumentService, public HubSe
   void SignedOut() override;
 
  private:
+  enum TokenRequest : int32_t { kUserToken = 631, kMeetingToken = 632 };
   struct RoomCode {
     Text docId;
     Secret code;
@@ -125,7 +126,7 @@ class CQuroCloudDocumentService : public IQuroCloudDocumentService, public HubSe
   int32_t TurnOnOff(bool inMeeting, int32_t on);
   int32_t Refresh(bool inMeeting, int32_t force, Text& id);
   int32_t DoRequestWBToken(bool inMeeting);
-  void TakeToken(bool inMeeting, CHttpRequest& request, bool failed);
+  void TakeToken(CHttpRequest& request, bool failed);
 
   void AddCompletions();
   void RecordReplyInfo(const CHttpRequest& request);
@@ -138,12 +139,6 @@ class CQuroCloudDocumentService : public IQuroCloudDocumentService, public HubSe
   void RequestDoneFor_PingDCS(CHttpRequest& request, bool failed);
   void RequestDoneFor_GetDCSZList(CHttpRequest& request, bool failed);
   void RequestDoneFor_ShareWBInChat(CHttpRequest& request, bool failed);
-  void RequestDoneFor_RequestWBToken(CHttpRequest& request, bool failed) {
-    TakeToken(false, request, failed);
-  }
-  void RequestDoneFor_RequestConfWBToken(CHttpRequest& request, bool failed) {
-    TakeToken(true, request, failed);
-  }
 
   HubCore& m_core;
   SinkList<Sink> m_sinks;

@@ -182,10 +182,8 @@ int32_t CQuroCloudDocumentService::ShareWBInChat(const ChatShareParams_s& p, Tex
   body["id"] = p.id;
   body["type"] = p.type;
   for (const ChatShareInfo_s& info : p.shareInfos) {
-    Json::Value& item = body["shareInfos"].append({});
-    item["docId"] = info.docId;
-    item["previewFileId"] = info.previewFileId;
-    item["role"] = info.role;
+    body["shareInfos"].append(Welm::ObjectOf(
+        {{"docId", info.docId}, {"previewFileId", info.previewFileId}, {"role", info.role}}));
   }
   return Send(AtWithoutQmk(server, kPost, 637, "api/v1/documents/chat/collaborators")
                   .Header("qm_wb_client_qak", m_core.context.ForServer(server, m_wbkCtx.token))

@@ -74,8 +74,9 @@ int32_t CQuroCloudDocumentService::DoRequestWBToken(bool inMeeting) {
 
   const Text server = GetDocServerURL();
   RequestPtr request =
-      inMeeting ? At(server, kGet, 632, "api/v1/tokens/inmeeting").EndsWithOwner().Finish()
-                : AtWithoutQmk(server, kGet, 631, "api/v1/tokens").EndsWithOwner().Finish();
+      inMeeting
+          ? At(server, kGet, kMeetingToken, "api/v1/tokens/inmeeting").EndsWithOwner().Finish()
+          : AtWithoutQmk(server, kGet, kUserToken, "api/v1/tokens").EndsWithOwner().Finish();
   Text& id = TokenOf(inMeeting).req_id;
   if (!Send(std::move(request), id)) return 0;
   Welm::Log(Welm::LogLevel::Info, "DoRequestWBToken, in_meeting = ", int(inMeeting),
@@ -83,7 +84,8 @@ int32_t CQuroCloudDocumentService::DoRequestWBToken(bool inMeeting) {
   return 1;
 }
 
-void CQuroCloudDocumentService::TakeToken(bool inMeeting, CHttpRequest& request, bool failed) {
+void CQuroCloudDocumentService::TakeToken(CHttpRequest& request, bool failed) {
+  const bool inMeeting = request.m_type == kMeetingToken;
   WBTokenContext& context = TokenOf(inMeeting);
   const Text id = request.GetRequestID();
   if (!IsReady() || context.req_id != id) return;  // another one has taken its place

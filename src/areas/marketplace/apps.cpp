@@ -1,5 +1,4 @@
 // Apps that run in the client: what they may do, whom they share with, and which there are.
-#include "areas/marketplace/launch.h"
 #include "areas/marketplace/rows.h"
 #include "crypto/encodings.h"
 #include "platform/json.h"
@@ -9,22 +8,15 @@ using Text = Welm::CStringT;
 
 namespace {
 
-using Members = std::initializer_list<std::pair<const char*, Json::Value>>;
-
-/// Most bodies begin with the app, and with the device that it runs on.
-Json::Value ForApp(CMarketplace& client, const QappMarketplaceBaseRequest& r, Members members) {
-  Json::Value body;
-  body["client_id"] = r.m_appClientId;
-  body["device_id"] = crypto::UrlEscape(client.Context().GetClientGUID());
-  for (const auto& [name, value] : members) body[name] = value;
-  return body;
-}
-
 // What an app may do. It is known by the page that it shows.
 
 template <class Request>
 RequestPtr AskAboutPage(CMarketplace& client, Request& r, std::string_view path,
-                        const Json::Value& body) {
+                        std::initializer_list<std::pair<const char*, Json::Value>> members = {}) {
+  Json::Value body = Welm::ObjectOf(members);
+  body["client_id"] = r.m_appClientId;
+  body["device_id"] = crypto::UrlEscape(client.Context().GetClientGUID());
+  body["url"] = r.m_appUrl;
   return client.ToApp(r, kPost, path, {.actionCap = r.m_actionCap})
       .Needs(r.m_appClientId)
       .Needs(r.m_appUrl)
@@ -33,47 +25,39 @@ RequestPtr AskAboutPage(CMarketplace& client, Request& r, std::string_view path,
 }
 
 RequestPtr AskConfig(CMarketplace& client, MarketplaceQappJssdkConfig& r) {
-  Json::Value apis(Json::arrayValue);
-  for (const Text& api : r.m_jsApiList) apis.append(api);
-  return AskAboutPage(
-      client, r, "quroapp/v1/jssdk/config",
-      ForApp(client, r,
-             {{"url", r.m_appUrl}, {"js_api_lists", apis}, {"sdk_version", r.m_sdkVersion}}));
+  return AskAboutPage(client, r, "quroapp/v1/jssdk/config",
+                      {{"js_api_lists", ListOf(r.m_jsApiList)}, {"sdk_version", r.m_sdkVersion}});
 }
 
 RequestPtr AskCheck(CMarketplace& client, MarketplaceQappJssdkCheck& r) {
   Json::Value params;
   Welm::ParseJson(r.m_jsApiParams, params);
   if (r.m_jsApi.empty()) return nullptr;
-  return AskAboutPage(
-      client, r, "quroapp/v1/jssdk/check",
-      ForApp(client, r, {{"url", r.m_appUrl}, {"js_api", r.m_jsApi}, {"params", params}}));
+  return AskAboutPage(client, r, "quroapp/v1/jssdk/check",
+                      {{"js_api", r.m_jsApi}, {"params", params}});
 }
 
 RequestPtr AskOpenExternal(CMarketplace& client, MarketplaceQappOpenExternal& r) {
   if (r.m_externalUrl.empty()) return nullptr;
   return AskAboutPage(client, r, "quroapp/v1/jssdk/openExternal",
-                      ForApp(client, r, {{"url", r.m_appUrl}, {"external_url", r.m_externalUrl}}));
+                      {{"external_url", r.m_externalUrl}});
 }
 
 RequestPtr AskApis(CMarketplace& client, MarketplaceQappJssdkApis& r) {
-  return AskAboutPage(client, r, "quroapp/v1/jssdk/apis", ForApp(client, r, {{"url", r.m_appUrl}}));
+  return AskAboutPage(client, r, "quroapp/v1/jssdk/apis");
 }
 
 RequestPtr AskDomainCheck(CMarketplace& client, MarketplaceQappDomainCheck& r) {
-  return AskAboutPage(client, r, "quroapp/v1/domain/check",
-                      ForApp(client, r, {{"url", r.m_appUrl}}));
+  return AskAboutPage(client, r, "quroapp/v1/domain/check");
 }
 
 RequestPtr ComposeCard(CMarketplace& client, MarketplaceQappComposeCard& r) {
   return AskAboutPage(client, r, "quroapp/v1/jssdk/composeCard",
-                      ForApp(client, r,
-                             {{"url", r.m_appUrl},
-                              {"message", r.m_cardMessage},
-                              {"signature", r.m_signature.Reveal()},
-                              {"timestamp", r.m_timestamp},
-                              {"type", r.m_cardType},
-                              {"preview_card", r.m_previewCard}}));
+                      {{"message", r.m_cardMessage},
+                       {"signature", r.m_signature.Reveal()},
+                       {"timestamp", r.m_timestamp},
+                       {"type", r.m_cardType},
+                       {"preview_card", r.m_previewCard}});
 }
 
 RequestPtr AskAppContext(CMarketplace& client, MarketplaceQappAppContext& r) {

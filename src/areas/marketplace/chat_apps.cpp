@@ -10,11 +10,6 @@ using Text = Welm::CStringT;
 
 namespace {
 
-Json::Value ListOf(const std::vector<Text>& texts) {
-  Json::Value list(Json::arrayValue);
-  for (const Text& text : texts) list.append(text);
-  return list;
-}
 void PutIfAny(Json::Value& json, const char* name, const std::vector<Text>& texts) {
   if (!texts.empty()) json[name] = ListOf(texts);
 }
@@ -176,9 +171,8 @@ RequestPtr AskUnfurls(CMarketplace& client, MarketplaceChatAppsRequestUnfurls& r
   body["session_id"] = r.m_sessionId;
   Json::Value& previews = body["previews"] = Json::Value(Json::arrayValue);
   for (const UnfurlPreviewRequest& preview : r.m_previews) {
-    Json::Value& item = previews.append({});
-    item["quroapp_id"] = preview.m_appId;
-    item["preview_ids"] = ListOf(preview.m_previewIds);
+    previews.append(Welm::ObjectOf(
+        {{"quroapp_id", preview.m_appId}, {"preview_ids", ListOf(preview.m_previewIds)}}));
   }
   Draft draft = ToChatApp(client, r, kPost, "client/chatapp/v1/unfurls");
   return WithClient(draft, client, r)

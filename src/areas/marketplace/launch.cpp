@@ -1,6 +1,4 @@
 // How an app is started, and what it learns of the place where that happens.
-#include "areas/marketplace/launch.h"
-
 #include "areas/marketplace/rows.h"
 #include "core/kept_header.h"
 #include "crypto/encodings.h"

@@ -39,17 +39,13 @@ CQuroNotesWebService::CQuroNotesWebService(HubCore& core) : m_core(core) {
                         {kCollaboration, &CQuroNotesWebService::RequestDoneForStartCollaboration}});
 }
 
-void CQuroNotesWebService::Open() {
-  m_isOpen = m_knowsSession = true;
-}
-
 bool CQuroNotesWebService::HasValidWebSession() {
   const CQuroSessionMemo& session = m_core.session.GetMemo(kWebSessionMemo);
   return m_knowsSession && !session.m_value.IsEmpty() && session.m_state == CQuroSessionMemo::kNew;
 }
 
-void CQuroNotesWebService::ApplyNotesSettings(bool inMeeting,
-                                              const com::norvane::webapp::proto::Response& reply) {
+void CQuroNotesWebService::ServerSettings(const com::norvane::webapp::proto::Response& reply,
+                                          bool inMeeting) {
   const auto& notes = reply.quronotesproto();
   NotesSettings settings;
   settings.m_enabled = inMeeting ? notes.boolvalue2() : notes.boolvalue1();

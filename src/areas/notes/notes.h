@@ -10,7 +10,7 @@ class CQuroNotesWebService : public IQuroNotesWebService, public HubService {
 
   explicit CQuroNotesWebService(HubCore& core);
 
-  void Open();
+  void Open() { m_isOpen = m_knowsSession = true; }
   void Close() { m_isOpen = false; }
 
   void AddSink(IQuroNotesWebServiceSink* sink) override { m_sinks.Add(sink); }
@@ -28,13 +28,10 @@ class CQuroNotesWebService : public IQuroNotesWebService, public HubService {
 
   // As a part of the hub.
   void BeforeTerm() override { m_sinks.Clear(); }
-  void ServerSettings(const com::norvane::webapp::proto::Response& reply, bool inMeeting) override {
-    ApplyNotesSettings(inMeeting, reply);
-  }
+  /// Without a part about notes, the reply switches them off.
+  void ServerSettings(const com::norvane::webapp::proto::Response& reply, bool inMeeting) override;
 
  private:
-  /// Without a part about notes, the reply switches them off.
-  void ApplyNotesSettings(bool inMeeting, const com::norvane::webapp::proto::Response& reply);
   void RequestDoneForNotesToken(CHttpRequest& request, bool failed);
   void RequestDoneForStartCollaboration(CHttpRequest& request, bool failed);
 
