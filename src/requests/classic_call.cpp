@@ -1,6 +1,6 @@
 #include "requests/classic_call.h"
 
-bool Submit(HubCore& core, RequestPtr request, Welm::CStringT& id) {
+bool Submit(HubCore& core, Welm::CStringT& id, RequestPtr request) {
   if (!request || !core.client) return false;
   id = request->GetRequestID();
   return core.client->SubmitRequest(std::move(request)) != 0;

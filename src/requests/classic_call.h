@@ -2,8 +2,7 @@
 // that writes the request, and a row that says what becomes of the reply:
 //
 //   bool UserApi::MM_RevokeXmppToken(const Text& token, Text& id) {
-//     return Submit(m_core, Post(m_core.context, …, kRevokeToken).Param("token", token).Finish(),
-//     id);
+//     return Submit(m_core, id, Post(m_core.context, …, kRevokeToken).Param("token", token));
 //   }
 //
 //   constexpr ClassicRow kTokenCalls[] = {
@@ -19,10 +18,18 @@
 #include "core/hub_core.h"
 #include "platform/perf.h"
 #include "qNet/url_request_client.h"
+#include "requests/draft.h"
 #include "serialize/message_buffer.h"
 
 /// False: there is no request, or it was refused.
-bool Submit(HubCore& core, RequestPtr request, Welm::CStringT& id);
+bool Submit(HubCore& core, Welm::CStringT& id, RequestPtr request);
+/// Finishes the draft first.
+inline bool Submit(HubCore& core, Welm::CStringT& id, Draft& draft) {
+  return Submit(core, id, draft.Finish());
+}
+inline bool Submit(HubCore& core, Welm::CStringT& id, Draft&& draft) {
+  return Submit(core, id, draft);
+}
 
 /// What became of a call. Without a readable reply `message` is empty, so one function serves every
 /// outcome.

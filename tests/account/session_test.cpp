@@ -26,9 +26,8 @@ struct Sessions : Accounts {
   }
   void Call() {
     Welm::CStringT id;
-    ASSERT_TRUE(Submit(
-        core, Post(core.context, core.context.GetWebServerURL(), "call", kOrdinaryCall).Finish(),
-        id));
+    ASSERT_TRUE(Submit(core, id,
+                       Post(core.context, core.context.GetWebServerURL(), "call", kOrdinaryCall)));
   }
 
   /// Their sink operation stands for that of any call.

@@ -30,12 +30,10 @@ int AccountCalls::SubmitTNSReport(const Welm::CStringT& reporterEmail,
   report["clientVersion"] = Welm::GetCurrentVersion();
   if (!m_hub.localAddress.empty()) report["ipAddr"] = m_hub.localAddress;
   Welm::CStringT requestId;
-  return Submit(m_hub,
+  return Submit(m_hub, requestId,
                 Post(context, context.GetWebServerURL(), "tns/report/submit", kReport)
                     .Needs(reporterEmail)
                     .Needs(reporterName)
                     .With(&CNVWebServiceContext::AddClientID2Header)
-                    .Json(report)
-                    .Finish(),
-                requestId);
+                    .Json(report));
 }

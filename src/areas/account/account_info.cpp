@@ -19,5 +19,5 @@ void AccountCalls::ServeAccountInfo() {
 }
 
 bool AccountCalls::GetAccountInfo(Welm::CStringT& requestId) {
-  return Submit(m_hub, AskWebServer(m_hub, "acc/r", kAccountInfo).Finish(), requestId);
+  return Submit(m_hub, requestId, AskWebServer(m_hub, "acc/r", kAccountInfo));
 }

@@ -36,11 +36,10 @@ void AccountCalls::ServeBuddyInvitation() {
 
 bool AccountCalls::AddBuddyByEmail(const Text& email, Text& requestId) {
   return Submit(
-      m_hub,
-      AskWebServer(m_hub, "xmpp/inviteBuddy", kInvitation).Needs(email).Param("to", email).Finish(),
-      requestId);
+      m_hub, requestId,
+      AskWebServer(m_hub, "xmpp/inviteBuddy", kInvitation).Needs(email).Param("to", email));
 }
 
 bool AccountCalls::GetUserPACInfo(Text& requestId) {
-  return Submit(m_hub, AskWebServer(m_hub, "oi/pac", kAudioConferences).Finish(), requestId);
+  return Submit(m_hub, requestId, AskWebServer(m_hub, "oi/pac", kAudioConferences));
 }

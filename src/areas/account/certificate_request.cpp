@@ -25,10 +25,8 @@ void AccountCalls::ServeCertificateRequest() {
 }
 
 int AccountCalls::MSGSignCert(const Welm::CStringT& request, Welm::CStringT& requestId) {
-  return Submit(m_hub,
+  return Submit(m_hub, requestId,
                 AskAccountServer(m_hub, "e2e/handleCSR", kSigning)
                     .Needs(request)
-                    .Param("csr", crypto::ToBase64(request))
-                    .Finish(),
-                requestId);
+                    .Param("csr", crypto::ToBase64(request)));
 }

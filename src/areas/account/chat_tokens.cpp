@@ -60,33 +60,29 @@ void AccountCalls::ServeChatTokens() {
 }
 
 bool AccountCalls::RefreshQpnsToken(const Secret& token, Text& requestId) {
-  return Submit(
-      m_hub, AskWithToken(m_hub, "xmpp/token", kPushToken, token).Param("withurl", "true").Finish(),
-      requestId);
+  return Submit(m_hub, requestId,
+                AskWithToken(m_hub, "xmpp/token", kPushToken, token).Param("withurl", "true"));
 }
 
 bool AccountCalls::MM_RefreshXmppToken(const Secret& token, Text& requestId) {
-  const bool isSent = Submit(
-      m_hub, AskWithToken(m_hub, "xmpp/token", kChatToken, token).Param("withurl", "true").Finish(),
-      requestId);
+  const bool isSent =
+      Submit(m_hub, requestId,
+             AskWithToken(m_hub, "xmpp/token", kChatToken, token).Param("withurl", "true"));
   if (isSent) CWelmPerfTelemetry::AddPerfTelemetryStartWithID(kChatTokenMeasure, {}, requestId);
   return isSent;
 }
 
 bool AccountCalls::MM_RevokeXmppToken(const Secret& token, Text& requestId) {
-  return Submit(m_hub, AskWithToken(m_hub, "xmpp/revokeToken", kRevocation, token).Finish(),
-                requestId);
+  return Submit(m_hub, requestId, AskWithToken(m_hub, "xmpp/revokeToken", kRevocation, token));
 }
 
 bool AccountCalls::UnregisterQpnsMobile(const Text& server, const Text& resource, const Text& user,
                                         Text& requestId) {
-  return Submit(m_hub,
+  return Submit(m_hub, requestId,
                 Post(m_hub.context, server, "unregister", kUnregistration)
                     .Needs(resource)
                     .Needs(user)
                     .Query("res", resource)
                     .Header("user", user)
-                    .Version()
-                    .Finish(),
-                requestId);
+                    .Version());
 }

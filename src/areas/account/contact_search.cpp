@@ -73,13 +73,11 @@ void AccountCalls::ServeContactSearch() {
 }
 
 bool AccountCalls::MSGSearchContactsEx(const ContactSearchParams_s& params, Text& requestId) {
-  return Submit(m_hub, CreateSearchContactsRequest(m_hub, params), requestId);
+  return Submit(m_hub, requestId, CreateSearchContactsRequest(m_hub, params));
 }
 
 bool AccountCalls::GetAdditionalContactGroup(Text& requestId) {
-  return Submit(m_hub,
-                AskAccountServer(m_hub, "im/contact/contactGroup", kGroups)
-                    .Header("groupOption", "3")
-                    .Finish(),
-                requestId);
+  return Submit(
+      m_hub, requestId,
+      AskAccountServer(m_hub, "im/contact/contactGroup", kGroups).Header("groupOption", "3"));
 }

@@ -29,6 +29,5 @@ void AccountCalls::ServeCountryCodes() {
 }
 
 bool AccountCalls::GetCountryCode(Welm::CStringT& requestId) {
-  return Submit(m_hub, AskWebServer(m_hub, "callout/countrycodes", kCountryCodes).Finish(),
-                requestId);
+  return Submit(m_hub, requestId, AskWebServer(m_hub, "callout/countrycodes", kCountryCodes));
 }

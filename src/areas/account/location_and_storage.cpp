@@ -38,9 +38,9 @@ void AccountCalls::ServeLocationAndStorage() {
 }
 
 bool AccountCalls::QueryIPLocation(Welm::CStringT& requestId) {
-  return Submit(m_hub, AskWebServer(m_hub, "getipinfo", kLocation).Finish(), requestId);
+  return Submit(m_hub, requestId, AskWebServer(m_hub, "getipinfo", kLocation));
 }
 
 bool AccountCalls::GetUserCMRStorageInfo(Welm::CStringT& requestId) {
-  return Submit(m_hub, AskWebServer(m_hub, "cmr/storage", kStorage).Finish(), requestId);
+  return Submit(m_hub, requestId, AskWebServer(m_hub, "cmr/storage", kStorage));
 }

@@ -38,12 +38,10 @@ void AccountCalls::ServeNavigation() {
 
 int AccountCalls::SubmitNavIconList(const Welm::CStringT& icons, int32_t reset) {
   Welm::CStringT requestId;
-  return Submit(m_hub,
+  return Submit(m_hub, requestId,
                 AskWebServer(m_hub, "user/navigation_customize", kNavigation)
                     .RefuseIf(icons.empty() && !reset)
                     .Param("cdv", Welm::GetDisplayVersion())
                     .Param("cm_nav", icons.empty() ? "null" : icons)
-                    .Param("reset", reset ? "true" : "false")
-                    .Finish(),
-                requestId);
+                    .Param("reset", reset ? "true" : "false"));
 }

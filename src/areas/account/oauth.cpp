@@ -60,7 +60,7 @@ bool OAuth::GenerateCodeVerifierAndChallenge(Secret& verifier, Text& challenge,
 
 int OAuth::RequestOAuthTokenWithCode(const NV_webservice::OAuthLoginParams_s& p, Text& requestId) {
   CNVWebServiceContext& context = m_account.hub.context;
-  return Submit(m_account.hub,
+  return Submit(m_account.hub, requestId,
                 Post(context, context.GetWebServerURL(), "get_user_info", kExchange)
                     .RefuseIf(p.code.empty() && p.accessToken.IsEmpty())
                     .RefuseIf(p.snsType != 24 && p.snsType != 27)
@@ -70,7 +70,5 @@ int OAuth::RequestOAuthTokenWithCode(const NV_webservice::OAuthLoginParams_s& p,
                     .Param("code", p.code)
                     .Param("appid", p.appId)
                     .Param("back", p.backUrl)
-                    .Secret("accesstoken", p.encryptAccessToken ? p.accessToken : Secret())
-                    .Finish(),
-                requestId);
+                    .Secret("accesstoken", p.encryptAccessToken ? p.accessToken : Secret()));
 }

@@ -66,32 +66,27 @@ Passwords::Passwords(Account& account) : m_hub(account.hub) {
 
 bool Passwords::SendActivationEmail(const Text& firstName, const Text& lastName, const Text& email,
                                     Text& requestId) {
-  return Submit(m_hub,
+  return Submit(m_hub, requestId,
                 AskWebServer(m_hub, "user/send_activation", kActivation)
                     .Param("firstName", firstName)
                     .Param("lastName", lastName)
-                    .Param("email", email)
-                    .Finish(),
-                requestId);
+                    .Param("email", email));
 }
 
 bool Passwords::ForgotPassword(const Text& email, Text& requestId) {
-  return Submit(m_hub,
-                AskWebServer(m_hub, "user/forgotpwd", kForgotten).Param("email", email).Finish(),
-                requestId);
+  return Submit(m_hub, requestId,
+                AskWebServer(m_hub, "user/forgotpwd", kForgotten).Param("email", email));
 }
 
 bool Passwords::SetPassword(int32_t isReset, const Text& email, const Secret& password,
                             const Secret& code, const Text& firstName, const Text& lastName,
                             Text& requestId) {
-  return Submit(m_hub,
+  return Submit(m_hub, requestId,
                 AskWebServer(m_hub, "user/setpwd", kNewPassword)
                     .Param("email", email)
                     .Param("password", password)
                     .Param("code", code)
                     .Param("firstName", firstName)
                     .Param("lastName", lastName)
-                    .Param("type", isReset ? "reset" : "set")
-                    .Finish(),
-                requestId);
+                    .Param("type", isReset ? "reset" : "set"));
 }

@@ -62,28 +62,23 @@ void AccountCalls::ServePhoneBinding() {
 
 bool AccountCalls::PhoneRegister(const Text& phoneNumber, const Text& countryCode,
                                  const Text& deviceId, const Text& captchaCode, Text& requestId) {
-  return Submit(m_hub,
+  return Submit(m_hub, requestId,
                 AskAboutPhone(m_hub, "phone/bind_v3", kRegistration, phoneNumber, deviceId)
                     .Param("countryCode", countryCode)
-                    .Param("captchaCode", captchaCode)
-                    .Finish(),
-                requestId);
+                    .Param("captchaCode", captchaCode));
 }
 
 bool AccountCalls::PhoneVerifyCode(const Text& phoneNumber, const Text& deviceId,
                                    const Text& smsCode, Text& requestId) {
-  return Submit(m_hub,
+  return Submit(m_hub, requestId,
                 AskAboutPhone(m_hub, "phone/verify_v3", kVerification, phoneNumber, deviceId)
                     .Needs(smsCode)
-                    .Param("authCode", smsCode)
-                    .Finish(),
-                requestId);
+                    .Param("authCode", smsCode));
 }
 
 bool AccountCalls::PhoneUnregister(const Text& phoneNumber, const Text& deviceId, Text& requestId) {
-  return Submit(m_hub,
-                AskAboutPhone(m_hub, "phone/unbind_v3", kRemoval, phoneNumber, deviceId).Finish(),
-                requestId);
+  return Submit(m_hub, requestId,
+                AskAboutPhone(m_hub, "phone/unbind_v3", kRemoval, phoneNumber, deviceId));
 }
 
 bool AccountCalls::PhoneQueryContact(const std::vector<Text>& phoneNumbers, const Text& ownNumber,
@@ -94,13 +89,11 @@ bool AccountCalls::PhoneQueryContact(const std::vector<Text>& phoneNumbers, cons
     if (!number.empty()) contacts.add_phonenumber(Utf8(number));
   }
   CNVWebServiceContext& context = m_hub.context;
-  return Submit(m_hub,
+  return Submit(m_hub, requestId,
                 Post(context, context.GetWebServerURL(), "phone/query_v3", kContacts)
                     .RefuseIf(phoneNumbers.empty())
                     .VersionQuery()
                     .Query("phoneNumber", Escaped(ownNumber))
                     .Query("deviceId", Escaped(deviceId))
-                    .Proto(body)
-                    .Finish(),
-                requestId);
+                    .Proto(body));
 }

@@ -32,35 +32,28 @@ void AccountCalls::ServePicture() {
 
 bool AccountCalls::UserUploadPicture(const Text& path, Text& requestId) {
   CNVWebServiceContext& context = m_hub.context;
-  return Submit(m_hub,
+  return Submit(m_hub, requestId,
                 Post(context, context.GetWebServerURL(), "profile/picture/upload", kUpload)
                     .Needs(path)
                     .VersionQuery()
                     .With(&CNVWebServiceContext::AddClientID2Header)
                     .UploadFile(path)
-                    .Keep(path)
-                    .Finish(),
-                requestId);
+                    .Keep(path));
 }
 
 bool AccountCalls::UserUpdateProfile(const Text& firstName, const Text& lastName,
                                      const Text& displayName, const Text& source, Text& requestId) {
-  return Submit(m_hub,
+  return Submit(m_hub, requestId,
                 AskWebServer(m_hub, "profile/update", kUpdate)
                     .RefuseIf(firstName.empty() && lastName.empty())
                     .Param("firstName", firstName)
                     .Param("lastName", lastName)
                     .Param("displayName", displayName)
-                    .HeaderIfSet("QM-SRC", source)
-                    .Finish(),
-                requestId);
+                    .HeaderIfSet("QM-SRC", source));
 }
 
 bool AccountCalls::UpdateMmzRegion(const Text& region, Text& requestId) {
-  return Submit(m_hub,
-                AskWebServer(m_hub, "profile/update", kUpdate)
-                    .Needs(region)
-                    .Param("mmzRegion", region)
-                    .Finish(),
-                requestId);
+  return Submit(
+      m_hub, requestId,
+      AskWebServer(m_hub, "profile/update", kUpdate).Needs(region).Param("mmzRegion", region));
 }

@@ -179,12 +179,10 @@ bool AccountCalls::SubscribePresenceToQpns(const PresenceSubscribeParams_s& para
     if (!user.empty()) people[user]["expire_time"] = Json::UInt64(ExpiryOf(person, params));
   }
   Text requestId;
-  return Submit(m_hub,
+  return Submit(m_hub, requestId,
                 AskPushService(m_hub, server, "presence/sub", kSubscription, resource, jid)
                     .Header("user", GetJidUserPart(jid))
-                    .Json(people)
-                    .Finish(),
-                requestId);
+                    .Json(people));
 }
 
 bool AccountCalls::SendPresPolicyToQpns(const PresPolicy_s& policy, const Text& server,
@@ -195,18 +193,14 @@ bool AccountCalls::SendPresPolicyToQpns(const PresPolicy_s& policy, const Text& 
     body["prespolicy"][name] = WritePeriod(policy);
     body["scope"] = name;
   }
-  return Submit(m_hub,
-                AskPushService(m_hub, server, "presence/policy", kNewPolicy, resource, jid)
-                    .Json(body)
-                    .Finish(),
-                requestId);
+  return Submit(
+      m_hub, requestId,
+      AskPushService(m_hub, server, "presence/policy", kNewPolicy, resource, jid).Json(body));
 }
 
 bool AccountCalls::GetPresPolicyFromQpns(const Text& server, const Text& resource, const Text& jid,
                                          Text& requestId) {
-  return Submit(m_hub,
+  return Submit(m_hub, requestId,
                 AskPushService(m_hub, server, "presence/policy", kPolicy, resource, jid)
-                    .Json(WritePolicyQuestion(resource, jid, "get"))
-                    .Finish(),
-                requestId);
+                    .Json(WritePolicyQuestion(resource, jid, "get")));
 }

@@ -17,8 +17,7 @@ constexpr ClassicRow kCalls[] = {{kProfile, "NVWS::RDF_GetUserProfile", kProfile
 /// Without a key the reply is a whole profile, and read as such.
 bool AskForOptions(Account& account, const ProfileQuestion& question, Welm::CStringT& requestId) {
   const int32_t type = question.optionKeys.empty() ? kProfile : kProfileOptions;
-  if (!Submit(account.hub, AskForProfile(account.hub, question, type).Keep(question).Finish(),
-              requestId)) {
+  if (!Submit(account.hub, requestId, AskForProfile(account.hub, question, type).Keep(question))) {
     return false;
   }
   CWelmPerfTelemetry::AddPerfTelemetryStartWithID(kProfileOptionsMeasure, {}, requestId);
@@ -39,7 +38,7 @@ Profile::Profile(Account& account) : m_account(account) {
 }
 
 bool Profile::GetUserProfile(Text& requestId) {
-  return Submit(m_account.hub, AskForProfile(m_account.hub, {}, kProfile).Finish(), requestId);
+  return Submit(m_account.hub, requestId, AskForProfile(m_account.hub, {}, kProfile));
 }
 
 bool Profile::GetUserProfileAsOptionKeys(Text& requestId, const Texts& userIds,

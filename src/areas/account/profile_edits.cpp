@@ -80,39 +80,30 @@ void AccountCalls::ServeProfileEdits() {
 
 /// Numbers beyond the signed range travel as negative ones.
 bool AccountCalls::ModifyPMI(uint64_t oldPMI, uint64_t newPMI, Text& requestId) {
-  return Submit(m_hub,
+  return Submit(m_hub, requestId,
                 AskWebServer(m_hub, "conf/change_pmi", kPersonalMeeting)
                     .RefuseIf(newPMI == 0 || newPMI == UINT64_MAX)
                     .Param("old_pmi", int64_t(oldPMI))
-                    .Param("new_pmi", int64_t(newPMI))
-                    .Finish(),
-                requestId);
+                    .Param("new_pmi", int64_t(newPMI)));
 }
 
 bool AccountCalls::ModifyCountryCode(const Text& country, Text& requestId) {
-  return Submit(m_hub,
-                Edit(m_hub, "profile/editcic", kCountryEdit)
-                    .Needs(country)
-                    .Param("callInCountry", country)
-                    .Finish(),
-                requestId);
+  return Submit(
+      m_hub, requestId,
+      Edit(m_hub, "profile/editcic", kCountryEdit).Needs(country).Param("callInCountry", country));
 }
 
 bool AccountCalls::ModifyVanityURL(const Text& name, Text& requestId) {
-  return Submit(
-      m_hub,
-      Edit(m_hub, "profile/editpvu", kVanityEdit).Needs(name).Param("vanityName", name).Finish(),
-      requestId);
+  return Submit(m_hub, requestId,
+                Edit(m_hub, "profile/editpvu", kVanityEdit).Needs(name).Param("vanityName", name));
 }
 
 bool AccountCalls::ModifyPassword(const Secret& oldPassword, const Secret& newPassword,
                                   Text& requestId) {
-  return Submit(m_hub,
+  return Submit(m_hub, requestId,
                 Edit(m_hub, "profile/editpwd", kPasswordEdit)
                     .Needs(oldPassword)
                     .Needs(newPassword)
                     .Param("oldPassword", oldPassword)
-                    .Param("newPassword", newPassword)
-                    .Finish(),
-                requestId);
+                    .Param("newPassword", newPassword));
 }

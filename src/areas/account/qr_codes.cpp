@@ -71,27 +71,24 @@ void AccountCalls::ServeQrCodes() {
 }
 
 int AccountCalls::GetQrData(const Text& t, const Text& ein, Text& requestId) {
-  return Submit(m_hub,
-                CreateQrRequest(m_hub.context, "nws/qh/1.0/qr/data", kData, {"t", t}, {"ein", ein}),
-                requestId);
+  return Submit(
+      m_hub, requestId,
+      CreateQrRequest(m_hub.context, "nws/qh/1.0/qr/data", kData, {"t", t}, {"ein", ein}));
 }
 
 int AccountCalls::PostQrAction(const Text& t, const Text& ein, Text& requestId) {
-  return Submit(m_hub,
-                CreateQrRequest(m_hub.context, "nws/qh/1.0/qr", kAction, {"t", t}, {"ein", ein}),
-                requestId);
+  return Submit(m_hub, requestId,
+                CreateQrRequest(m_hub.context, "nws/qh/1.0/qr", kAction, {"t", t}, {"ein", ein}));
 }
 
 int AccountCalls::EncyrptQrInfo(const Text& type, const Text& oriInfo, Text& requestId) {
-  return Submit(m_hub,
+  return Submit(m_hub, requestId,
                 CreateQrRequest(m_hub.context, "nws/qh/1.0/qr/ein/get", kEncryption, {"type", type},
-                                {"oriInfo", oriInfo}),
-                requestId);
+                                {"oriInfo", oriInfo}));
 }
 
 int AccountCalls::DecryptQrInfo(const Text& type, const Text& encInfo, Text& requestId) {
-  return Submit(m_hub,
+  return Submit(m_hub, requestId,
                 CreateQrRequest(m_hub.context, "nws/qh/1.0/qr/oin/get", kDecryption, {"type", type},
-                                {"encInfo", encInfo}),
-                requestId);
+                                {"encInfo", encInfo}));
 }

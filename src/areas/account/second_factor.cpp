@@ -65,53 +65,45 @@ SecondFactor::SecondFactor(Account& account) : m_account(account) {
 
 int SecondFactor::SendSMSCodeForLogin(const Text& countryCode, const Text& phoneNumber,
                                       Text& requestId) {
-  return Submit(m_account.hub,
+  return Submit(m_account.hub, requestId,
                 AskFor(m_account.hub.context, "user/sendsms", kSmsCode)
                     .Needs(phoneNumber)
                     .Param("pn", phoneNumber)
-                    .Param("cc", countryCode)
-                    .Finish(),
-                requestId);
+                    .Param("cc", countryCode));
 }
 
 int SecondFactor::MFACode(const Secret& token, int32_t kind, Text& requestId) {
-  return Submit(m_account.hub,
+  return Submit(m_account.hub, requestId,
                 AskFor(m_account.hub.context, "user/mfa/sendsms", kMfaCode)
                     .Needs(token)
                     .Param("mfa_token", token)
                     .Param("type", kind == 2   ? "0"
                                    : kind == 3 ? "1"
-                                               : "")
-                    .Finish(),
-                requestId);
+                                               : ""));
 }
 
 int SecondFactor::LoginWithMFACode(const MFALoginParams_s& params) {
   Context& context = m_account.hub.context;
   Text requestId;
   State().stopsPolling = false;
-  return Submit(m_account.hub,
-                CreateLoginWithMFACodeRequest({context, FillLoginDeviceParams(context)}, params),
-                requestId);
+  return Submit(m_account.hub, requestId,
+                CreateLoginWithMFACodeRequest({context, FillLoginDeviceParams(context)}, params));
 }
 
 // One-time passwords.
 
 int SecondFactor::LoginWithOTPCode(const Secret& code, Text& requestId) {
   Context& context = m_account.hub.context;
-  return Submit(m_account.hub,
+  return Submit(m_account.hub, requestId,
                 CreateLoginWithOTPCodeRequest({context, FillLoginDeviceParams(context)}, code,
-                                              State().otpToken),
-                requestId);
+                                              State().otpToken));
 }
 
 int SecondFactor::RequestResendOTPCode(Text& requestId) {
-  return Submit(m_account.hub,
+  return Submit(m_account.hub, requestId,
                 AskFromDevice(m_account.hub.context, "user/otp/resend", kOtpResend)
                     .Needs(State().otpToken)
-                    .Param("otp_token", State().otpToken)
-                    .Finish(),
-                requestId);
+                    .Param("otp_token", State().otpToken));
 }
 
 // Approval by another device of the user.
@@ -125,37 +117,31 @@ void SecondFactor::SetOtpNotifyInfo(const OtpNotifyInfo_s& info) {
 int SecondFactor::RequestOtpNotificationConfirm(int32_t allow, Text& requestId, const Secret& code,
                                                 const Text& from) {
   const Secret& sent = code.IsEmpty() ? State().notifyToken : code;
-  return Submit(m_account.hub,
+  return Submit(m_account.hub, requestId,
                 AskFromDevice(m_account.hub.context, "user/otp/notify", kNotifyConfirm)
                     .Needs(sent)
                     .Param("lp_v", m_account.hub.context.m_lpV)
                     .Param("op_v", m_account.hub.context.m_opV)
                     .Param("from", from.empty() ? State().notifyFrom : from)
                     .Param("code", sent)
-                    .Param("action", allow ? "allow" : "deny")
-                    .Finish(),
-                requestId);
+                    .Param("action", allow ? "allow" : "deny"));
 }
 
 int SecondFactor::RequestResendOTPNotification(Text& requestId) {
-  return Submit(m_account.hub,
+  return Submit(m_account.hub, requestId,
                 AskFromDevice(m_account.hub.context, "user/otp/notify/resend", kNotifyResend)
                     .Needs(State().notifyToken)
-                    .Param("code", State().notifyToken)
-                    .Finish(),
-                requestId);
+                    .Param("code", State().notifyToken));
 }
 
 int SecondFactor::VerifyOtpNotifyByCode() {
   StopOtpNotifyPolling();
   Text requestId;
-  return Submit(m_account.hub,
+  return Submit(m_account.hub, requestId,
                 AskFromDevice(m_account.hub.context, "user/otp/notify/verify_via_otp", kNotifyToOtp)
                     .Method(NV_webservice::httprequest::kGet)
                     .Needs(State().notifyToken)
-                    .Query("code", AsGiven(State().notifyToken.View()))
-                    .Finish(),
-                requestId);
+                    .Query("code", AsGiven(State().notifyToken.View())));
 }
 
 void SecondFactor::ReadOtpToken(CHttpRequest& request, bool failed) {
@@ -173,7 +159,7 @@ bool AskWhetherApproved(Account& account, int32_t delayMs) {
                            .Param("code", state.notifyToken)
                            .Finish();
   if (request) request->SetDelay(delayMs);
-  return Submit(account.hub, std::move(request), state.pollId);
+  return Submit(account.hub, state.pollId, std::move(request));
 }
 
 /// An approval brings what a sign-in brings. Without an answer, the question is asked again.
@@ -199,5 +185,5 @@ void SecondFactor::AskAgain(const CHttpRequest& request) {
   RequestPtr again = request.Clone();
   m_account.hub.context.RenewCommonHeaders(*again);
   again->SetDelay(kPollIntervalMs);
-  Submit(m_account.hub, std::move(again), State().pollId);
+  Submit(m_account.hub, State().pollId, std::move(again));
 }

@@ -47,15 +47,13 @@ SignIn::SignIn(Account& account) : m_account(account) {
 int SignIn::Signup(const Text& firstName, const Text& lastName, const Text& email, const Text&,
                    const Text&, Text& requestId, const Text& birthday) {
   CNVWebServiceContext& context = m_account.hub.context;
-  const bool isSent = Submit(m_account.hub,
+  const bool isSent = Submit(m_account.hub, requestId,
                              Post(context, context.GetWebServerURL(), "user/c", kSignUpType)
                                  .Version()
                                  .Param("firstName", firstName)
                                  .Param("lastName", lastName)
                                  .Param("email", email)
-                                 .Param("birthday", birthday)
-                                 .Finish(),
-                             requestId);
+                                 .Param("birthday", birthday));
   if (isSent) CWelmPerfTelemetry::AddPerfTelemetryStartWithID(kSignUpMeasure, {}, requestId);
   return isSent;
 }

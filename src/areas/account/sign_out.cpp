@@ -45,7 +45,7 @@ bool SignOut::Logout(const Welm::CStringT& code, Welm::CStringT& requestId,
       CreateLogoutRequest(hub.context, code, device ? *device : LogoutDeviceInfo_s());
   m_account.signOut = ForgetUser(m_account);
   hub.context.SetUserRecord({});  // the host has filled it for him
-  return Submit(hub, std::move(request), requestId);
+  return Submit(hub, requestId, std::move(request));
 }
 
 int64_t ForgetUser(Account& account) {

@@ -89,10 +89,10 @@ bool AccountCalls::BuildWebLaunchUrl(const Text& prefix, const Text& urlTemplate
 
 bool AccountCalls::LaunchChatOnWeb(const Text& server, const Text& nonce) {
   Text requestId;
-  return Submit(m_hub, CreateLaunchOnceRequest(m_hub.context, kChat, server, nonce), requestId);
+  return Submit(m_hub, requestId, CreateLaunchOnceRequest(m_hub.context, kChat, server, nonce));
 }
 
 bool AccountCalls::LaunchShareOnWeb(const Text& server, const Text& nonce) {
   Text requestId;
-  return Submit(m_hub, CreateLaunchOnceRequest(m_hub.context, kShare, server, nonce), requestId);
+  return Submit(m_hub, requestId, CreateLaunchOnceRequest(m_hub.context, kShare, server, nonce));
 }

@@ -47,7 +47,7 @@ bool ClientServices::DownloadingFile(const Text& url, const Text& path, Text& re
   draft.ToFile(path, 0, {.replaceTarget = options.replaceTarget, .sha256 = options.reportDetails})
       .ReplyHeaders();
   AddKeys(draft, options);
-  return Submit(m_hub, draft.Finish(), requestId);
+  return Submit(m_hub, requestId, draft);
 }
 
 static void ReadDownload(HubCore& hub, CHttpRequest& request, bool failed) {
@@ -78,7 +78,7 @@ bool ClientServices::DownloadByUrl(const Text& url, const Text& path, Text& requ
   CHttpRequest& request = draft.Request();
   if (options.progress) request.SetProgressSink(options.progress, options.progressFlag);
   if (options.transferOption >= 0) request.SetTransferSessionOption(options.transferOption);
-  return Submit(m_hub, draft.Finish(), requestId);
+  return Submit(m_hub, requestId, draft);
 }
 
 static void ReadDownloadByUrl(HubCore& hub, CHttpRequest& request, bool failed) {
@@ -100,7 +100,7 @@ bool ClientServices::AdvDownloadingFile(const Text& url, const Text& path,
   Draft draft = Get(m_hub.context, url, "", kWatchedDownload);
   draft.ToFile(path, 0, {}).Policy().Common({.identity = false});
   draft.Request().SetProgressSink(progress);
-  return Submit(m_hub, draft.Finish(), requestId);
+  return Submit(m_hub, requestId, draft);
 }
 
 static void ReadWatchedDownload(HubCore& hub, CHttpRequest& request, bool failed) {

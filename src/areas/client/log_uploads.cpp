@@ -80,7 +80,7 @@ bool ClientLogs::SendClientLogs(const Text& logType, const std::vector<Text>& pa
   RequestPtr request = MakeUpload(logType, paths, body);
   if (!request || !m_hub.client) return false;
   for (const Text& path : paths) request->AddUploadFile(path);
-  if (!IsSendingClientLogs(m_hub)) return Submit(m_hub, std::move(request), requestId);
+  if (!IsSendingClientLogs(m_hub)) return Submit(m_hub, requestId, std::move(request));
   requestId = request->GetRequestID();
   m_hub.client->AddPendingRequest(std::move(request), qNet::kForItsTurn);
   return true;
@@ -102,7 +102,7 @@ bool ClientLogs::SendFeedback(const Text& content, Text& requestId, int32_t wait
   draft.Version().Param("content", content);
   for (const auto& [name, value] : fields) draft.Param(name.c_str(), value);
   RequestPtr request = draft.Finish();
-  if (!wait) return Submit(m_hub, std::move(request), requestId);
+  if (!wait) return Submit(m_hub, requestId, std::move(request));
   if (!request || !m_hub.client) return false;
   requestId = request->GetRequestID();
   if (!m_hub.client->PerformRequestSync(*request)) return false;
@@ -130,7 +130,7 @@ bool ClientLogs::SendReportInChannel(const ChannelReportParams_s& params, Text& 
       draft.Request().AddFormFile("attachment", path, "application/octet-stream");
     }
   }
-  return Submit(m_hub, draft.Finish(), requestId);
+  return Submit(m_hub, requestId, draft);
 }
 
 static void ReadChannelReport(HubCore& hub, Request& request, bool failed) {

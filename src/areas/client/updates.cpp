@@ -91,14 +91,14 @@ bool ClientServices::CheckUpgrade(int32_t componentKind, Text& requestId) {
       .Param("cv", VersionOfComponent(componentKind))
       .Header("cpu-arch", Welm::GetPackageArchitecture());
   if (componentKind == kForAllPlatforms) draft.Header("isApplyAllPlatform", "true");
-  return Submit(m_hub, draft.Finish(), requestId);
+  return Submit(m_hub, requestId, draft);
 }
 
 bool ClientServices::GetReleaseNote(Text& requestId, int32_t manual) {
   Draft draft = Post(m_hub.context, m_hub.context.GetWebServerURL(), "releasenotes", kReleaseNotes);
   AddUpdatePolicy(m_hub, draft, manual);
   draft.Request().SetUserInt(manual);
-  return Submit(m_hub, draft.Finish(), requestId);
+  return Submit(m_hub, requestId, draft);
 }
 
 void ClientServices::AddUpdates() {

@@ -41,19 +41,18 @@ bool ClientServices::GetQakQueryParam(Welm::CSensitiveStringT& parameter, int32_
 // Requests to any server
 
 bool ClientServices::RawUrlRequest(const Text& url, Text& requestId) {
-  return Submit(m_hub, Get(m_hub.context, url, "", kRawUrl).NoCommonHeaders().Finish(), requestId);
+  return Submit(m_hub, requestId, Get(m_hub.context, url, "", kRawUrl).NoCommonHeaders());
 }
 
 bool ClientServices::SendGetHttpMessage(const Text& url, Text& requestId) {
-  return Submit(m_hub, Get(m_hub.context, url, "", kPlainGet).NoCommonHeaders().Finish(),
-                requestId);
+  return Submit(m_hub, requestId, Get(m_hub.context, url, "", kPlainGet).NoCommonHeaders());
 }
 
 bool ClientServices::SendPostHttpMessage(const Text& url, const Fields& fields, Text& requestId) {
   Draft draft = Post(m_hub.context, url, "", kPlainPost);
   draft.Version().NoCommonHeaders();
   for (const auto& [name, value] : fields) draft.Param(name.c_str(), value);
-  return Submit(m_hub, draft.Finish(), requestId);
+  return Submit(m_hub, requestId, draft);
 }
 
 static void ReadRawUrl(HubCore& hub, Request& request, bool failed) {
@@ -83,7 +82,7 @@ bool ClientServices::SendEmailInvitation(const Text& meetingId, const Text& user
       .Param("id", meetingId)
       .Param("username", userName)
       .Param("attendees", attendees);
-  return Submit(m_hub, draft.Finish(), requestId);
+  return Submit(m_hub, requestId, draft);
 }
 
 constexpr ClassicRow kInvitationCall[] = {{kInvitation,
@@ -101,7 +100,7 @@ bool ClientServices::GetMeetingInviteUrl(const Text& type, const Text& id, const
   Draft draft =
       Post(m_hub.context, m_hub.context.GetWebServerURL(kInviteUrl), "conf/invite_url", kInviteUrl);
   draft.Needs(type).Needs(id).Version().Param("type", type).Param("id", id).Param("email", email);
-  return Submit(m_hub, draft.Finish(), requestId);
+  return Submit(m_hub, requestId, draft);
 }
 
 static void ReadInviteUrl(HubCore& hub, Request& request, bool failed) {
@@ -118,7 +117,7 @@ static void ReadInviteUrl(HubCore& hub, Request& request, bool failed) {
 bool ClientServices::GetQCList(Text& requestId, int32_t freshConnection) {
   Draft draft = Post(m_hub.context, m_hub.context.GetWebServerURL(), "ping", kPing);
   if (freshConnection) draft.Request().SetFreshConnect();
-  return Submit(m_hub, draft.Version().Finish(), requestId);
+  return Submit(m_hub, requestId, draft.Version());
 }
 
 static void ReadQCList(HubCore& hub, Request& request, bool failed) {
@@ -132,7 +131,7 @@ static void ReadQCList(HubCore& hub, Request& request, bool failed) {
 
 bool ClientServices::FetchNOSCredential(Text& requestId) {
   Draft draft = Post(m_hub.context, m_hub.context.GetWebServerURL(), "nostoken", kNOSCredential);
-  return Submit(m_hub, draft.Version().Finish(), requestId);
+  return Submit(m_hub, requestId, draft.Version());
 }
 
 static void ReadNOSCredential(HubCore& hub, Request& request, bool failed) {

@@ -44,7 +44,7 @@ int32_t CQuroCloudDocumentService::Send(RequestPtr request, Text& id, const Secr
   Text sent;
   const bool isOneCookie = cgk.View().find(';') == std::string_view::npos;
   if (!request || !isOneCookie || !request->AddCookie("cgk", cgk.Reveal())) return 0;
-  if (!Submit(m_core, std::move(request), sent)) return 0;
+  if (!Submit(m_core, sent, std::move(request))) return 0;
   id = sent;
   return 1;
 }

@@ -57,7 +57,7 @@ bool CQuroMeetAppWebAPI::PracticeSession(int64_t meetingNumber, const Text& emai
   Draft draft = ToMeeting(kPractice, "conf/practice");
   draft.RefuseIf(meetingNumber == 0).VersionQuery().Query("id", meetingNumber);
   if (!email.empty()) draft.Query("email", Escaped(email));
-  return Submit(m_core, draft.Finish(), id);
+  return Submit(m_core, id, draft);
 }
 
 static void TellPractice(const ClassicReply& r) {
@@ -65,34 +65,29 @@ static void TellPractice(const ClassicReply& r) {
 }
 
 bool CQuroMeetAppWebAPI::ExpelAttendee(const Text& wjid, const Secret& tk, Text& id) {
-  return Submit(
-      m_core,
-      ToMeeting(kExpel, "conf/expel").Version().Param("wjid", wjid).Param("tk", tk).Finish(), id);
+  return Submit(m_core, id,
+                ToMeeting(kExpel, "conf/expel").Version().Param("wjid", wjid).Param("tk", tk));
 }
 
 bool CQuroMeetAppWebAPI::PromotePanelist(const Text& wjid, const Secret& tk, const Secret& mtk,
                                          Text& id, int32_t bksg) {
-  return Submit(m_core,
+  return Submit(m_core, id,
                 ToMeeting(kPromote, "conf/promote")
                     .Version()
                     .Param("wjid", wjid)
                     .Param("tk", tk)
                     .Param("mtk", mtk)
-                    .Param("bksg", bksg ? 1 : 0)
-                    .Finish(),
-                id);
+                    .Param("bksg", bksg ? 1 : 0));
 }
 
 bool CQuroMeetAppWebAPI::DePromotePanelist(const Text& wjid, const Secret& tk, const Secret& mtk,
                                            Text& id) {
-  return Submit(m_core,
+  return Submit(m_core, id,
                 ToMeeting(kDePromote, "conf/depromote")
                     .Version()
                     .Param("wjid", wjid)
                     .Param("tk", tk)
-                    .Param("mtk", mtk)
-                    .Finish(),
-                id);
+                    .Param("mtk", mtk));
 }
 
 template <auto operation>
@@ -102,7 +97,7 @@ static void TellAddress(const ClassicReply& r) {
 
 bool CQuroMeetAppWebAPI::BindConfKeyValue(const Text& meetingId, int64_t mn, const Text& ikey,
                                           const Text& ivalue, Text& id) {
-  return Submit(m_core,
+  return Submit(m_core, id,
                 ToMeeting(kBindValue, "conf/uext")
                     .RefuseIf(meetingId.empty() && mn == 0)
                     .Needs(ikey)
@@ -110,9 +105,7 @@ bool CQuroMeetAppWebAPI::BindConfKeyValue(const Text& meetingId, int64_t mn, con
                     .Param("id", meetingId)
                     .ParamIfSet("mn", mn)
                     .Param("ikey", ikey)
-                    .Param("ivalue", ivalue)
-                    .Finish(),
-                id);
+                    .Param("ivalue", ivalue));
 }
 
 static void TellBound(const ClassicReply& r) {
@@ -143,12 +136,10 @@ using PollReply = ClassicReplyOf<PollingResponse>;
 using PollRow = ClassicRowOf<PollingResponse>;
 
 bool CQuroMeetAppWebAPI::FetchPoll(const PollRequestParams& params, Text& id) {
-  return Submit(m_core,
+  return Submit(m_core, id,
                 ToPolls(kFetch, "polling/fetch", params.tk, params.utk)
                     .Param("secret", params.secret)
-                    .Param("mmrSupportQuiz", params.supportQuiz ? 1 : 0)
-                    .Finish(),
-                id);
+                    .Param("mmrSupportQuiz", params.supportQuiz ? 1 : 0));
 }
 
 static void TellPolls(const PollReply& r) {
@@ -167,8 +158,7 @@ static void TellPolls(const PollReply& r) {
 }
 
 bool CQuroMeetAppWebAPI::PollGetSecret(const PollRequestParams& params, Text& id) {
-  return Submit(m_core, ToPolls(kGetSecret, "polling/getSecret", params.tk, params.utk).Finish(),
-                id);
+  return Submit(m_core, id, ToPolls(kGetSecret, "polling/getSecret", params.tk, params.utk));
 }
 
 static void TellSecret(const PollReply& r) {
@@ -177,7 +167,7 @@ static void TellSecret(const PollReply& r) {
 
 bool CQuroMeetAppWebAPI::Act(int32_t type, const char* path, const Text& pid, const Secret& tk,
                              const Secret& utk, Text& id) {
-  return Submit(m_core, ToPolls(type, path, tk, utk).Param("pid", pid).Finish(), id);
+  return Submit(m_core, id, ToPolls(type, path, tk, utk).Param("pid", pid));
 }
 
 bool CQuroMeetAppWebAPI::StartPoll(const Text& pid, const Secret& tk, const Secret& utk, Text& id) {
@@ -214,11 +204,9 @@ bool CQuroMeetAppWebAPI::SubmitPoll(const Text& pid, const Secret& tk, const Sec
   for (const auto& [name, value] : values) {
     if (!value.empty()) draft.Query(name, Escaped(value));
   }
-  return Submit(m_core,
+  return Submit(m_core, id,
                 draft.RefuseIf(!m_core.meetingAppSink || !hasAnswers)
-                    .Body(answers, NV_webservice::httprequest::kProtobuf)
-                    .Finish(),
-                id);
+                    .Body(answers, NV_webservice::httprequest::kProtobuf));
 }
 
 /// Only the end of a poll brings its report.
@@ -245,24 +233,20 @@ constexpr PollRow kPollCalls[] = {
 
 bool CQuroMeetAppWebAPI::DuplicatePoll(const Text& firstId, const Text& secondId, const Secret& tk,
                                        const Secret& utk, int32_t addToLibrary, Text& id) {
-  return Submit(m_core,
+  return Submit(m_core, id,
                 ToPolls(kDuplicate, "client/rest/poll/duplicate_poll", tk, utk)
                     .Segment(firstId)
                     .Segment(secondId)
-                    .Query("addToLibrary", addToLibrary ? "true" : "false")
-                    .Finish(),
-                id);
+                    .Query("addToLibrary", addToLibrary ? "true" : "false"));
 }
 
 bool CQuroMeetAppWebAPI::DeletePoll(const Text& firstId, const Text& secondId, const Secret& tk,
                                     const Secret& utk, int32_t isSavedPoll, Text& id) {
-  return Submit(m_core,
+  return Submit(m_core, id,
                 ToPolls(kDelete, "client/rest/poll/delete_poll", tk, utk)
                     .Segment(firstId)
                     .Segment(secondId)
-                    .Query("isSavedPoll", isSavedPoll ? "true" : "false")
-                    .Finish(),
-                id);
+                    .Query("isSavedPoll", isSavedPoll ? "true" : "false"));
 }
 
 struct PollResult {

@@ -74,7 +74,7 @@ static RequestPtr CreateStatusRequest(HubCore& core, const JoinMeetingParams_s& 
 }
 
 bool MeetingStatus::GetMeetingStatus(const JoinMeetingParams_s& params, Text& id) {
-  return Submit(m_core, CreateStatusRequest(m_core, params), id);
+  return Submit(m_core, id, CreateStatusRequest(m_core, params));
 }
 
 static void ReadReadableError(const Response& reply, MeetingStatusInfo_s& info) {
@@ -158,14 +158,12 @@ void MeetingStatus::ReadStatus(CHttpRequest& request, bool failed) {
 // All others.
 
 bool MeetingStatus::GetMeetingObject(const Text& meetingId, const Text& meetingNumber, Text& id) {
-  return Submit(m_core,
+  return Submit(m_core, id,
                 ToWeb(m_core, kObject, "conf/r")
                     .RefuseIf(meetingId.empty() && meetingNumber.empty())
                     .Version()
                     .Param("id", meetingId)
-                    .Param("mn", meetingId.empty() ? meetingNumber : Text())
-                    .Finish(),
-                id);
+                    .Param("mn", meetingId.empty() ? meetingNumber : Text()));
 }
 
 static void TellObject(const ClassicReply& r) {
@@ -183,8 +181,7 @@ bool MeetingStatus::SetUserRecord(const UserRecord_s& user) {
 }
 
 bool MeetingStatus::GetUserInfo(const Text& userId, Text& id) {
-  return Submit(m_core, ToWeb(m_core, kUser, "profile/r").Version().Param("id", userId).Finish(),
-                id);
+  return Submit(m_core, id, ToWeb(m_core, kUser, "profile/r").Version().Param("id", userId));
 }
 
 static void TellUser(const ClassicReply& r) {
@@ -193,15 +190,13 @@ static void TellUser(const ClassicReply& r) {
 }
 
 bool MeetingStatus::MeetingStatusCheck(const Text& meetingId, Text& id) {
-  return Submit(m_core,
+  return Submit(m_core, id,
                 ToWeb(m_core, kCheck, "conf/sc")
                     .Needs(meetingId)
                     .Id(meetingId)
                     .Version()
                     .Param("id", meetingId)
-                    .Param("deviceId", m_core.context.GetClientGUID())
-                    .Finish(),
-                id);
+                    .Param("deviceId", m_core.context.GetClientGUID()));
 }
 
 static void TellCheck(const ClassicReply& r) {
@@ -209,10 +204,8 @@ static void TellCheck(const ClassicReply& r) {
 }
 
 bool MeetingStatus::StartMeeting(const Text& meetingId, Text& id) {
-  return Submit(
-      m_core,
-      ToWeb(m_core, kStart, "conf/s").Needs(meetingId).Version().Param("id", meetingId).Finish(),
-      id);
+  return Submit(m_core, id,
+                ToWeb(m_core, kStart, "conf/s").Needs(meetingId).Version().Param("id", meetingId));
 }
 
 constexpr Conduct kAsksObject{.movedCode = kMoved,

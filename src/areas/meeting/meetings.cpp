@@ -48,7 +48,7 @@ bool Meetings::ListMeeting(int64_t startTime, int64_t endTime, Text& id, int32_t
       .Param("startTime", startTime)
       .HeaderIfSet("QM-SRC", source);
   if (startTime < endTime) draft.Param("endTime", endTime);
-  return Submit(m_core, draft.Finish(), id);
+  return Submit(m_core, id, draft);
 }
 
 bool Meetings::ListChannelMeeting(int64_t startTime, Text& id, const Text& channelId,
@@ -60,7 +60,7 @@ bool Meetings::ListChannelMeeting(int64_t startTime, Text& id, const Text& chann
       .Param("channelType", channelType ? 1 : 0)
       .Param("userId", userId);
   if (startTime != kNoTime) draft.Param("startTime", startTime);
-  return Submit(m_core, draft.Finish(), id);
+  return Submit(m_core, id, draft);
 }
 
 template <auto operation>
@@ -94,14 +94,14 @@ bool Meetings::ScheduleMeeting(quro_data::INVMeetingItem* item, const Text& time
                            .HeaderIfSet("x-qm-client-src", item->GetClientSource())
                            .Finish();
   if (request && !item->GetClientCapBit8()) HideCapability(*request);
-  return Submit(m_core, std::move(request), id);
+  return Submit(m_core, id, std::move(request));
 }
 
 bool Meetings::EditMeeting(quro_data::INVMeetingItem* item, const Text& timeZoneId, Text& id) {
   if (!item) return false;
   Draft draft = ToWeb(m_core, kEdit, "conf/u");
   AddMeeting(draft, *item, timeZoneId).HeaderIfSet("x-qm-client-src", item->GetClientSource());
-  return Submit(m_core, AddOccurrence(draft, *item).Finish(), id);
+  return Submit(m_core, id, AddOccurrence(draft, *item));
 }
 
 /// Rules of a company may forbid the meeting.
@@ -157,9 +157,8 @@ static void TellEdited(const ClassicReply& r) {
 }
 
 bool Meetings::PreSchedule(uint32_t count, Text& id) {
-  return Submit(m_core,
-                ToWeb(m_core, kPreSchedule, "conf/pre").Version().ParamIfSet("cnt", count).Finish(),
-                id);
+  return Submit(m_core, id,
+                ToWeb(m_core, kPreSchedule, "conf/pre").Version().ParamIfSet("cnt", count));
 }
 
 /// Meetings that nobody could join are left out.
@@ -176,8 +175,7 @@ static void TellPrepared(const ClassicReply& r) {
 // Ends and deletions.
 
 bool Meetings::EndMeeting(const Text& ids, Text& id) {
-  return Submit(
-      m_core, ToWeb(m_core, kEnd, "conf/end").Needs(ids).Version().Param("ids", ids).Finish(), id);
+  return Submit(m_core, id, ToWeb(m_core, kEnd, "conf/end").Needs(ids).Version().Param("ids", ids));
 }
 
 /// `name` is that of the parameter with the meeting's number.
@@ -202,11 +200,11 @@ bool Meetings::DeleteMeeting(Text& id, const DeleteMeetingParams_s& params) {
   if (request && params.requestSource == "OutlookPlugin") {
     request->AddParam("op_v", m_core.context.m_opV);
   }
-  return Submit(m_core, std::move(request), id);
+  return Submit(m_core, id, std::move(request));
 }
 
 bool Meetings::DeleteMeetingByNumber(Text& id, const DeleteMeetingParams_s& params) {
-  return Submit(m_core, CreateDeleteRequest(m_core, "conf/pd", "mn", params), id);
+  return Submit(m_core, id, CreateDeleteRequest(m_core, "conf/pd", "mn", params));
 }
 
 static void TellDeleted(const ClassicReply& r) {

@@ -77,7 +77,7 @@ bool MeetingNotices::ConfNotify(const ConfNotifyParams_s& p, Text& id) {
                            .HeaderIfSet("imak", p.imak)
                            .CookieIfSet("_QM_MTG_TRACK_ID", p.trackId)
                            .Finish();
-  return Submit(m_core, Sign(std::move(request), {p.imKey, p.mn, "conf/notify"}), id);
+  return Submit(m_core, id, Sign(std::move(request), {p.imKey, p.mn, "conf/notify"}));
 }
 
 bool MeetingNotices::UpdateMeetingTopic(const UpdateMeetingTopicParams_s& p, Text& id) {
@@ -88,13 +88,13 @@ bool MeetingNotices::UpdateMeetingTopic(const UpdateMeetingTopicParams_s& p, Tex
                            .Param("id", p.id)
                            .Param("pk", p.pk)
                            .Finish();
-  return Submit(m_core, Sign(std::move(request), {p.imKey, p.mn, "conf/uim"}), id);
+  return Submit(m_core, id, Sign(std::move(request), {p.imKey, p.mn, "conf/uim"}));
 }
 
 bool MeetingNotices::ReqSMSVerifyCode(const SMSCodeParams_s& params, Text& id) {
-  return Submit(m_core, CreateSMSRequest(m_core, kSendCode, "conf/sendsms", params), id);
+  return Submit(m_core, id, CreateSMSRequest(m_core, kSendCode, "conf/sendsms", params));
 }
 
 bool MeetingNotices::VerifySMSCode(const SMSCodeParams_s& params, Text& id) {
-  return Submit(m_core, CreateSMSRequest(m_core, kVerifyCode, "conf/verifysms", params), id);
+  return Submit(m_core, id, CreateSMSRequest(m_core, kVerifyCode, "conf/verifysms", params));
 }

@@ -85,7 +85,7 @@ bool Send(HubCore& core, Type type, const char* path, const std::vector<IRecordi
                             *body.mutable_localrecordings()->add_localrecordings());
   }
   const bool isSent =
-      Submit(core, ToWeb(core, type, path).RefuseIf(recordings.empty()).Proto(body).Finish(), id);
+      Submit(core, id, ToWeb(core, type, path).RefuseIf(recordings.empty()).Proto(body));
   if (!isSent) return false;
   for (IRecording* const recording : recordings) recording->SetPendingRequestId(id);
   return true;
@@ -111,13 +111,11 @@ Recordings::Recordings(HubCore& core) : m_core(core) {
 }
 
 bool Recordings::ListRecording(Text& id, const Text& source) {
-  return Submit(m_core,
+  return Submit(m_core, id,
                 ToWeb(m_core, kList, "recording/list")
                     .Version()
                     .Param("needThumbnail", "true")
-                    .HeaderIfSet("QM-SRC", source)
-                    .Finish(),
-                id);
+                    .HeaderIfSet("QM-SRC", source));
 }
 
 bool Recordings::SyncLocalRec2Web(Text& id) {

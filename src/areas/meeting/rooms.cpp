@@ -130,26 +130,22 @@ Rooms::Rooms(HubCore& core) : m_core(core) {
 
 bool Rooms::BoPreAssignInfo(const Text& url, const Text& meetingNumber, const Secret& userToken) {
   Text id;
-  return Submit(m_core,
+  return Submit(m_core, id,
                 Post(m_core.context, url, "", kBreakoutRooms)
                     .Param("mn", meetingNumber)
-                    .Param("utk", userToken)
-                    .Finish(),
-                id);
+                    .Param("utk", userToken));
 }
 
 bool Rooms::PairingCode(int64_t meetingId, const Secret& pairingCode, const Secret& password,
                         Text& id) {
-  return Submit(m_core,
+  return Submit(m_core, id,
                 ToWeb(m_core, kPair, "conf/pairing")
                     .RefuseIf(meetingId <= 0)
                     .Needs(pairingCode)
                     .Version()
                     .Param("id", meetingId)
                     .Param("pairing_code", pairingCode)
-                    .Param("password", password)
-                    .Finish(),
-                id);
+                    .Param("password", password));
 }
 
 bool Rooms::VerifyHostKey(int64_t meetingId, const Secret& hostKey, Text& id, const Secret& imKey) {
@@ -160,75 +156,60 @@ bool Rooms::VerifyHostKey(int64_t meetingId, const Secret& hostKey, Text& id, co
                            .Param("id", meetingId)
                            .Param("hk", hostKey)
                            .Finish();
-  return Submit(m_core, Sign(std::move(request), {imKey, std::to_string(meetingId), "conf/hk"}),
-                id);
+  return Submit(m_core, id,
+                Sign(std::move(request), {imKey, std::to_string(meetingId), "conf/hk"}));
 }
 
 // Rooms.
 
 bool Rooms::RequestVersionFile() {
   Text id;
-  return Submit(m_core,
+  return Submit(m_core, id,
                 ToWeb(m_core, kVersionFile, "version.txt")
                     .Method(NV_webservice::httprequest::kGet)
                     .NoCommonHeaders()
-                    .FreshConnection()
-                    .Finish(),
-                id);
+                    .FreshConnection());
 }
 
 bool Rooms::QuroPresence_GetSecurityKey(Text& id, int32_t supports8BitKey) {
-  return Submit(m_core,
+  return Submit(m_core, id,
                 ToWeb(m_core, kSecurityKey, "qp/share/getskey")
                     .Query("isSupport8BitShareKey", supports8BitKey ? "true" : "false")
-                    .Version()
-                    .Finish(),
-                id);
+                    .Version());
 }
 
 bool Rooms::QuroPresence_GetRoomAddr(const Secret& shareKey, Text& id, int32_t flag) {
   Request body = AboutKey(shareKey);
   body.mutable_quropresence()->set_boolvalue9(flag != 0);
-  return Submit(m_core,
-                ToWeb(m_core, kRoomAddress, "qp/share/getip")
-                    .Needs(shareKey)
-                    .VersionQuery()
-                    .Proto(body)
-                    .Finish(),
-                id);
+  return Submit(
+      m_core, id,
+      ToWeb(m_core, kRoomAddress, "qp/share/getip").Needs(shareKey).VersionQuery().Proto(body));
 }
 
 bool Rooms::DirectShare_DeleteParingCode(Text& id) {
-  return Submit(m_core, ToWeb(m_core, kDeleteKey, "qp/share/delskey").Version().Finish(), id);
+  return Submit(m_core, id, ToWeb(m_core, kDeleteKey, "qp/share/delskey").Version());
 }
 
 bool Rooms::DirectShare_BindParingCodeWithMeeting(const Secret& shareKey, int64_t meetingNumber,
                                                   Text& id) {
   Request body = AboutKey(shareKey);
   body.mutable_quropresence()->set_meetingnumber(meetingNumber);
-  return Submit(m_core,
-                ToWeb(m_core, kBindKey, "qp/share/skey2num")
-                    .Needs(shareKey)
-                    .VersionQuery()
-                    .Proto(body)
-                    .Finish(),
-                id);
+  return Submit(
+      m_core, id,
+      ToWeb(m_core, kBindKey, "qp/share/skey2num").Needs(shareKey).VersionQuery().Proto(body));
 }
 
 bool Rooms::QuroPresence_UpdateInfo(const QHInfosData& info, Text& id) {
   Request body;
   FromDataToProto(info, *body.mutable_qhinfos());
-  return Submit(m_core,
-                ToWeb(m_core, kRoomInfo, "qp/info/update").VersionQuery().Proto(body).Finish(), id);
+  return Submit(m_core, id, ToWeb(m_core, kRoomInfo, "qp/info/update").VersionQuery().Proto(body));
 }
 
 bool Rooms::ServiceAccountGetAccessToken(const Secret& token, const Text& roomEmail, Text& id) {
-  return Submit(m_core,
+  return Submit(m_core, id,
                 ToWeb(m_core, kServiceToken, "quropresence/token")
                     .VersionQuery()
                     .Param("tk", token)
                     .Param("roomEmail", roomEmail)
-                    .EndsWithOwner()
-                    .Finish(),
-                id);
+                    .EndsWithOwner());
 }

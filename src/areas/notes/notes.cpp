@@ -19,7 +19,7 @@ constexpr int32_t kTokenOutside = 633, kTokenInMeeting = 634, kCollaboration = 6
 bool LogAndSubmit(HubCore& core, const char* operation, RequestPtr request, Welm::CStringT& id) {
   if (!request) return false;
   Welm::Log(Welm::LogLevel::Info, operation, ", request_url = ", MaskURL(request->GetURL()));
-  return Submit(core, std::move(request), id);
+  return Submit(core, id, std::move(request));
 }
 
 void ReadOutcome(const CHttpRequest& request, bool failed, NotesCollaborationResult& result) {

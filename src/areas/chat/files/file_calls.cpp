@@ -50,12 +50,12 @@ bool ChatFiles::ListFileInfo(const CListFileInfoRequest& request, Text& requestI
   const bool isKnownToChat = request.listKind == kOfUser || request.listKind == kOfSession;
   Draft draft = isKnownToChat ? ToMessaging(kType, "nws/asyncim/1.0/proto/file/list")
                               : ToFiles(kType, "userfiles/list");
-  return Submit(m_hub, draft.Proto(Message<ListFileRequestProto>(request)).Finish(), requestId);
+  return Submit(m_hub, requestId, draft.Proto(Message<ListFileRequestProto>(request)));
 }
 
 bool ChatFiles::ListFileByID(const CListFileByIDRequest& request, Text& requestId) {
   Draft draft = ToMessaging(93, "nws/asyncim/1.0/proto/file/fetch");
-  return Submit(m_hub, draft.Proto(Message<getFileRequestProto>(request)).Finish(), requestId);
+  return Submit(m_hub, requestId, draft.Proto(Message<getFileRequestProto>(request)));
 }
 
 constexpr ClassicRowOf<ListFileResponseProto> kLists[] = {
@@ -65,8 +65,7 @@ constexpr ClassicRowOf<ListFileResponseProto> kLists[] = {
 
 bool ChatFiles::ListFileAttach(const CListFileAttachRequest& request, Text& requestId) {
   Draft draft = ToFiles(412, "userfiles/attachs");
-  return Submit(m_hub, draft.Proto(Message<ListFileAttachRequestProto>(request)).Finish(),
-                requestId);
+  return Submit(m_hub, requestId, draft.Proto(Message<ListFileAttachRequestProto>(request)));
 }
 
 constexpr ClassicRowOf<ListFileAttachResponseProto> kAttachments[] = {
@@ -79,13 +78,13 @@ constexpr ClassicRowOf<ListFileAttachResponseProto> kAttachments[] = {
 bool ChatFiles::ShareFile(const CShareFileRequest& request, Text& requestId) {
   if (request.shareMode == 0) {
     Draft draft = ToMessaging(89, "nws/asyncim/1.0/proto/file/share", request.serverUrl);
-    return Submit(m_hub, draft.Proto(Message<ShareFileRequestProto>(request)).Finish(), requestId);
+    return Submit(m_hub, requestId, draft.Proto(Message<ShareFileRequestProto>(request)));
   }
   Draft draft = ToMessaging(94, "nws/asyncim/1.0/proto/file/unshare", request.serverUrl);
   UnshareFileRequestProto message;
   UnshareFile::Write(request, message);
   AddGuestKeys(draft, request.qmkCookie, request.utkCookie).Proto(message);
-  return Submit(m_hub, draft.Finish(), requestId);
+  return Submit(m_hub, requestId, draft);
 }
 
 constexpr ClassicRowOf<ShareFileResponseProto> kShares[] = {
@@ -99,13 +98,13 @@ constexpr ClassicRowOf<UnshareFileResponseProto> kUnshares[] = {
 bool ChatFiles::ShareFiles(const CShareFilesRequest& request, Text& requestId) {
   if (request.shareMode == 0) {
     Draft draft = ToMessaging(417, "nws/asyncim/1.0/proto/file/multishare", request.serverUrl);
-    return Submit(m_hub, draft.Proto(Message<MultiShareRequestProto>(request)).Finish(), requestId);
+    return Submit(m_hub, requestId, draft.Proto(Message<MultiShareRequestProto>(request)));
   }
   Draft draft = ToMessaging(418, "nws/asyncim/1.0/proto/file/multiunshare", request.serverUrl);
   MultiUnshareRequestProto message;
   UnshareFiles::Write(request, message);
   AddGuestKeys(draft, request.qmkCookie, request.utkCookie).Proto(message);
-  return Submit(m_hub, draft.Finish(), requestId);
+  return Submit(m_hub, requestId, draft);
 }
 
 constexpr ClassicRowOf<MultiShareResponseProto> kMultiShares[] = {
@@ -130,15 +129,14 @@ bool ChatFiles::RefreshFiles(const CRefreshFilesRequest& request, Text& requestI
   Json::Value body;
   body["fileIds"] = ids;
   Draft draft = ToFiles(419, "api/file/appendant/refreshscope");
-  return Submit(m_hub, draft.Json(body).EndsWithOwner().Finish(), requestId);
+  return Submit(m_hub, requestId, draft.Json(body).EndsWithOwner());
 }
 
 // Copies and names
 
 bool ChatFiles::DuplicateFile(const CDuplicateFileRequest& request, Text& requestId) {
   Draft draft = ToMessaging(95, "nws/asyncim/1.0/proto/file/clone");
-  return Submit(m_hub, draft.Proto(Message<CreateFileByIdRequestProto>(request)).Finish(),
-                requestId);
+  return Submit(m_hub, requestId, draft.Proto(Message<CreateFileByIdRequestProto>(request)));
 }
 
 constexpr ClassicRowOf<CreateFileByIdResponseProto> kCopies[] = {
@@ -151,7 +149,7 @@ constexpr int32_t kRename = 90;
 bool ChatFiles::RenameFile(const RenameFileParams_s& params, Text& requestId) {
   Draft draft = ToFiles(kRename, "file");
   draft.Segment(params.fileId).Path("rename").Segment(Escaped(params.newName)).ReplyHeaders();
-  return Submit(m_hub, draft.Finish(), requestId);
+  return Submit(m_hub, requestId, draft);
 }
 
 /// What the file is called now stands in the headers.

@@ -14,12 +14,12 @@ bool ChatFiles::SearchFileContent(const CSearchFileContentRequest& request, Text
   auto message = Message<FileSearchRequest>(request);
   message.set_clientversion(kServiceVersion);
   Draft draft = ToMessaging(91, "nws/asyncim/1.0/api/v2/search/file");
-  return Submit(m_hub, draft.Proto(message).Finish(), requestId);
+  return Submit(m_hub, requestId, draft.Proto(message));
 }
 
 bool ChatFiles::SearchMessageContent(const CSearchMessageContentRequest& request, Text& requestId) {
   Draft draft = ToMessaging(92, "nws/asyncim/1.0/api/v2/search/message");
-  return Submit(m_hub, draft.Proto(Message<MsgSearchRequest>(request)).Finish(), requestId);
+  return Submit(m_hub, requestId, draft.Proto(Message<MsgSearchRequest>(request)));
 }
 
 void ChatFiles::AddSearches() {

@@ -65,7 +65,7 @@ bool CQuroExchangeWebService::Discover(const Search& search, Text& id) {
   isSafe ? draft.Body(Question(m_account.userName).Text(), kXml) : draft.Method(kGet);
   RequestPtr request = draft.Finish();
   if (isSafe) request = WithLogin(std::move(request), kExchangeNtlm);
-  return Submit(m_core, std::move(request), id, [this, search](Reply& reply) {
+  return Submit(m_core, id, std::move(request), [this, search](Reply& reply) {
     OnDiscovered(search, reply);
     if (reply.Status() == kUnauthorizedStatus) CheckMethod(reply);
   });

@@ -95,7 +95,7 @@ RequestPtr CQuroExchangeWebService::WithLogin(RequestPtr request, int32_t method
 
 bool CQuroExchangeWebService::Send(Draft draft, Text& id, ReplyReader read) {
   draft.NoCommonHeaders().RefuseIf(!m_sink);
-  return Submit(m_core, WithLogin(draft.Finish(), m_method), id,
+  return Submit(m_core, id, WithLogin(draft.Finish(), m_method),
                 [this, read = std::move(read)](Reply& reply) {
                   read(reply);
                   if (reply.Status() == kUnauthorizedStatus) CheckMethod(reply);
@@ -134,7 +134,7 @@ bool CQuroExchangeWebService::AskForMethods(Text& id, bool afterRefusal) {
   Draft draft = Get(m_core.context, m_account.ewsUrl, "", 188);
   draft.NoCommonHeaders().ReplyHeaders().FreshConnection().Policy(ExchangePolicy());
   draft.RefuseIf(!m_sink);
-  return Submit(m_core, draft.Finish(), id, [this, afterRefusal](Reply& reply) {
+  return Submit(m_core, id, draft.Finish(), [this, afterRefusal](Reply& reply) {
     int32_t methods = 0;
     const bool isTold = !reply.HasFailed() && ReadMethods(reply.Request(), methods);
     if (afterRefusal) {

@@ -60,7 +60,7 @@ Draft CQuroGoogleWebAPI::AskAs(const Secret& token, HttpMethod method, const cha
 }
 
 bool CQuroGoogleWebAPI::Send(Draft& draft, Text& id, ReplyReader read) {
-  return Submit(m_core, draft.Finish(), id, std::move(read));
+  return Submit(m_core, id, draft.Finish(), std::move(read));
 }
 
 int32_t CodeOfGoogle(const Reply& reply) {
