@@ -13,6 +13,7 @@
 #include "platform/numbers.h"
 #include "qNet/url_request_client.h"
 #include "requests/draft.h"
+#include "result_codes.h"
 #include "serialize/message_buffer.h"
 
 using namespace NV_webservice::httprequest;
@@ -22,7 +23,7 @@ using Text = Welm::CStringT;
 namespace {
 
 constexpr int32_t kDownload = 315, kPlayURL = 316;
-constexpr int32_t kFailed = -1, kTransferFailed = 5003;
+constexpr int32_t kFailed = -1;
 
 /// The engine would ask for such an address over http.
 Text WithScheme(const Text& url) {
@@ -129,7 +130,7 @@ void PhoneFiles::OnResponseFor_PbxDownloadFileRequest(CHttpRequest& request, boo
   uint32_t serverCode = uint32_t(kFailed), internalCode = 0;
   int32_t code = transferCode;
   if (failed) {
-    code = kTransferFailed;
+    code = ResultCode::kNoReply;
   } else if (status != 200) {
     if (status == 500 || status == 502) ReadHeader(request, "x-unified-error", serverCode);
   } else if (ReadHeader(request, "x-internal-error", internalCode) && internalCode) {
@@ -150,7 +151,7 @@ void PhoneFiles::OnResponseFor_PbxPlayFileURLRequest(CHttpRequest& request, bool
   Text location;
   int32_t code = int32_t(request.GetErrorCode());
   if (failed) {
-    code = kTransferFailed;
+    code = ResultCode::kNoReply;
   } else if (status == 302) {
     request.GetResponseHeader("Location", location);
     code = location.empty() ? kFailed : 0;

@@ -2,12 +2,12 @@
 
 #include <pbx.pb.h>
 
-#include "areas/phone/ip_info.h"
 #include "areas/phone/requests/phone_row.h"
 #include "core/hub_core.h"
 #include "platform/host.h"
 #include "platform/log.h"
 #include "platform/perf.h"
+#include "result_codes.h"
 #include "serialize/message_buffer.h"
 
 using NV_webservice::FindPhoneRow;
@@ -19,7 +19,7 @@ using Outcome = RequestOutputBase;
 namespace {
 
 constexpr int32_t kFirstKind = 6000, kLastKind = 7000;
-constexpr int32_t kCancelled = -1, kTransferFailed = 5003;
+constexpr int32_t kCancelled = -1;
 
 /// By the numbers of PBXWebRequestBase::InvokeReason.
 Welm::CStringT InvokeReason(int32_t reason) {
@@ -195,7 +195,7 @@ RequestPtr PBXWebService::BuildRequest(BaseRequest& typed) {
 // And back.
 
 void PBXWebService::ReadReply(BaseRequest& typed, Reply& reply) {
-  constexpr int32_t kUnreadable = 100, kKeyExpired = 206;
+  constexpr int32_t kKeyExpired = 206;
   auto* const request = dynamic_cast<PBXWebRequestBase*>(&typed);
   if (!request) return;
   if (RequestTracker* const tracker = FindTracker(*request)) tracker->NoteReply(Welm::Time::Now());
@@ -210,7 +210,7 @@ void PBXWebService::ReadReply(BaseRequest& typed, Reply& reply) {
 
   ResponseEx message;
   if (!ParseProtoFromBuffer(message, reply.Body())) {
-    request->m_result = kUnreadable;
+    request->m_result = ResultCode::kUnreadable;
     return;
   }
   if (message.has_result()) request->m_result = message.result();
@@ -258,7 +258,7 @@ void PBXWebService::SessionRenewed() {
 }
 
 void PBXWebService::SessionRefreshFailed() {
-  Open().End(qNet::IsHeldFor({this, kForKey}), qNet::WithResult(kTransferFailed));
+  Open().End(qNet::IsHeldFor({this, kForKey}), qNet::WithResult(ResultCode::kNoReply));
 }
 
 // The end.
@@ -308,8 +308,4 @@ void PBXWebService::UpdateToken(const Text& phoneKey) {
 void PBXWebService::UpdatePbxDomain(const Text& domain) {
   Welm::Log(Welm::LogLevel::Info, "[PBXWebService::UpdatePbxDomain] ", domain);
   m_hub.context.SetPBXDomain(domain);
-}
-
-PBXWebService::Text PBXWebService::SetEncryptIPInfo(const Text& realIp, const Text& key) {
-  return EncryptIPInfo(realIp, key);
 }

@@ -1,6 +1,7 @@
-#include "areas/phone/phone_summaries.h"
-
+// What the host shows of phone records that it holds only as texts.
 #include <algorithm>
+
+#include "areas/phone/phone_api.h"
 
 namespace {
 
@@ -78,15 +79,18 @@ void ListMembers(const PBXPhoneMessageData& message, std::vector<PBXMessageMembe
 
 }  // namespace
 
-void ListMissedCalls(const NV_webservice::CloudPBXSyncResponse& sync,
-                     std::vector<PBXMissedCallInfo_s>& calls) {
+bool PhoneApi::DecodeMissedCallInfos(const Text& text, std::vector<PBXMissedCallInfo_s>& calls) {
+  NV_webservice::CloudPBXSyncResponse sync;
+  if (!m_phone.DecodeResolvedSyncResponse(text, sync)) return false;
   for (const auto& call : sync.callHistoryItems) {
     if (IsMissed(*call)) AddIfKnown(*call, PBXMissedCallInfo_s(), calls);
   }
+  return true;
 }
 
-void ListVoicemails(const NV_webservice::CloudPBXSyncResponse& sync,
-                    std::vector<PBXVoicemailInfo_s>& voicemails) {
+bool PhoneApi::DecodeVoicemailInfos(const Text& text, std::vector<PBXVoicemailInfo_s>& voicemails) {
+  NV_webservice::CloudPBXSyncResponse sync;
+  if (!m_phone.DecodeResolvedSyncResponse(text, sync)) return false;
   for (const auto& mail : sync.voiceMailItems) {
     if (mail->voiceMailType.present && mail->voiceMailType.value != kFirstList) continue;
     PBXVoicemailInfo_s info;
@@ -97,10 +101,13 @@ void ListVoicemails(const NV_webservice::CloudPBXSyncResponse& sync,
     }
     AddIfKnown(*mail, std::move(info), voicemails);
   }
+  return true;
 }
 
-bool Summarize(const PBXPhoneMessageData& message, PBXMessageInfo_s& summary) {
+bool PhoneApi::DecodePhoneMessageInfo(const Text& text, PBXMessageInfo_s& summary) {
   constexpr int32_t kThroughExtension = 1, kInGroup = 2, kWithFiles = 2;
+  PBXPhoneMessageData message;
+  if (!m_phone.DecodePhoneMessage(text, message)) return false;
   summary.sessionId = message.sessionId;
   summary.messageId = message.msgId;
   const PBXPhoneMessageContactData& from = message.fromContact;

@@ -69,8 +69,7 @@ void FromProtoToData(const PhoneSync& m, NV_webservice::CloudPBXSyncResponse& r)
   if (m.has_unreadcount()) r.unreadCount = Logged("unreadcount", m.unreadcount());
 }
 
-void NV_webservice::HandleResponseForSync(SyncedRecords& r,
-                                          const com::norvane::pbx::proto::ResponseEx& reply) {
+void NV_webservice::Read(SyncedRecords& r, const com::norvane::pbx::proto::ResponseEx& reply) {
   if (!reply.has_pbxresolvedsyncresponse()) return;
   FromProtoToData(reply.pbxresolvedsyncresponse(), r.syncResponse);
 }

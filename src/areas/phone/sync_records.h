@@ -20,6 +20,6 @@ void AppendVoicemails(const PhoneSync& m,
 
 namespace NV_webservice {
 
-void HandleResponseForSync(SyncedRecords& r, const com::norvane::pbx::proto::ResponseEx& reply);
+void Read(SyncedRecords& r, const com::norvane::pbx::proto::ResponseEx& reply);
 
 }  // namespace NV_webservice

@@ -5,6 +5,7 @@
 #include "crypto/encodings.h"
 #include "platform/json.h"
 #include "records/chat_files_proto.h"
+#include "result_codes.h"
 #include "web_service_host_app.h"
 
 using namespace com::norvane::webapp::proto;
@@ -154,14 +155,14 @@ bool ChatFiles::RenameFile(const RenameFileParams_s& params, Text& requestId) {
 
 /// What the file is called now stands in the headers.
 static void ReadNewName(HubCore& hub, Completions::CHttpRequest& request, bool failed) {
-  constexpr int32_t kTransferFailed = 5003, kSessionRefused = 490;
+  constexpr int32_t kSessionRefused = 490;
   const CWelmPerfTelemetryStacks scope("webservice", "NVWS::RDFRenameFile");
   hub.OnHttpRequestFinished(request, failed);
   const int32_t status = request.GetHttpStatus();
   if (!failed && status == kSessionRefused && hub.session.OnRequestDone(request)) return;
   Text escaped, id;
   std::string name;
-  int32_t code = failed ? kTransferFailed : int32_t(request.GetErrorCode());
+  int32_t code = failed ? ResultCode::kNoReply : int32_t(request.GetErrorCode());
   if (!failed && status == 200) {
     code = 0;
     request.GetResponseHeader("Quro-File-Name", escaped);
