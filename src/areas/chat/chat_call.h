@@ -115,4 +115,13 @@ constexpr ChatRow Row(const char* path, uint32_t traits = 0) {
   return row;
 }
 
+// The tables, each in the file of its topic: of the services of messages and keys, and of the
+// contact service.
+
+extern const std::span<const ChatRow> g_historyRequests, g_pinRequests, g_threadRequests,
+    g_commentRequests, g_reactionRequests, g_channelRequests, g_memberRequests, g_personalRequests,
+    g_cardRequests, g_keyRequests;
+extern const std::span<const ChatRow> g_buddyGroupRequests, g_profileRequests, g_vipGroupRequests,
+    g_lookupRequests;
+
 }  // namespace NV_webservice

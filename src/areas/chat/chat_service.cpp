@@ -1,6 +1,6 @@
 #include "areas/chat/chat_service.h"
 
-#include "areas/chat/messages/messages.h"
+#include "areas/chat/chat_call.h"
 #include "core/constants.h"
 #include "qNet/url_request_client.h"
 #include "requests/typed_row.h"
@@ -19,7 +19,11 @@ bool IsForKeys(int32_t id) {
 }
 
 const ChatRow* RowOf(const BaseRequest& typed) {
-  return NV_webservice::FindMessageRow(typed.m_typedRequestId);
+  using namespace NV_webservice;
+  return FindRow(
+      {g_historyRequests, g_pinRequests, g_threadRequests, g_commentRequests, g_reactionRequests,
+       g_channelRequests, g_memberRequests, g_personalRequests, g_cardRequests, g_keyRequests},
+      typed.m_typedRequestId);
 }
 
 /// The service's own result. Zero when the reply has none.

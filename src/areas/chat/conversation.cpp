@@ -34,4 +34,8 @@ int64_t NowInMs() {
   return Welm::Time::MM_Now().ToTimeTInMS();
 }
 
+void ReadJson(const Json::Value& json, FollowState& state) {
+  if (json.isBool()) state = json.asBool() ? FollowState::kFollowed : FollowState::kNotFollowed;
+}
+
 }  // namespace NV_webservice

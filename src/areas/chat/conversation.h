@@ -1,7 +1,9 @@
-// How conversations and times are named to the service of chat messages.
+// How conversations and times are named to the service of chat messages, and what it says of the
+// user in a thread.
 #pragma once
 
 #include "areas/chat/chat_call.h"
+#include "chat/chat_requests.h"
 
 namespace NV_webservice {
 
@@ -19,5 +21,7 @@ Text UpTo(int64_t time);
 Text Between(int64_t begin, int64_t end);
 /// By the server's clock, in milliseconds.
 int64_t NowInMs();
+
+void ReadJson(const Json::Value& json, FollowState& state);
 
 }  // namespace NV_webservice

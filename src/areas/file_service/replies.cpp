@@ -4,6 +4,7 @@
 #include "platform/perf.h"
 #include "platform/quarantine.h"
 #include "qNet/url_request_client.h"
+#include "result_codes.h"
 
 using Request = CQuroFileService::CHttpRequest;
 using Sink = IQuroFileServiceSink;
@@ -11,8 +12,7 @@ using Text = Welm::CStringT;
 
 namespace {
 
-constexpr int32_t kNoSuchData = 100, kTransferFailed = 5003, kDiskFailed = 5060, kNotFound = 5061,
-                  kForbidden = 5062, kUpstreamFailed = 5063;
+constexpr int32_t kDiskFailed = 5060, kNotFound = 5061, kForbidden = 5062, kUpstreamFailed = 5063;
 
 struct Row {
   int32_t chat, phone;
@@ -85,7 +85,7 @@ bool WasFound(const Request& request) {
 
 Outcome OutcomeOfDownload(const Request& request, bool failed, Detail detail) {
   constexpr int32_t kWriteError = 23;
-  if (failed) return {kTransferFailed};
+  if (failed) return {ResultCode::kNoReply};
   if (!WasFound(request)) return RefusalOf(request, detail);
   if (request.GetHttpStatus() != 200) {
     return {request.GetCurlCode() == kWriteError ? kDiskFailed : int32_t(request.GetErrorCode())};
@@ -99,7 +99,7 @@ bool IsStored(const Request& request) {
 }
 
 int32_t ResultOfUpload(const Request& request, bool failed) {
-  if (failed) return kTransferFailed;
+  if (failed) return ResultCode::kNoReply;
   return IsStored(request) ? 0 : int32_t(request.GetErrorCode());
 }
 
@@ -151,10 +151,11 @@ void CQuroFileService::RequestDoneFor_MMUploadFile(CHttpRequest& request, bool f
   if (result.result == 0) {
     result.storageObject = HeaderOf(request, "quro-x-s3obj");
     result.fileId = HeaderOf(request, "Quro-File-ID");
-    result.scope = int32_t(NumberIn(request, "Quro-File-Scope").value_or(0));
-    result.encryption = HeaderOf(request, "Quro-File-Encryption");
     if (result.storageObject.empty() && result.fileId.empty()) {
-      result = {result.requestId, kNoSuchData, {}, {}, result.uploadedSize, result.response};
+      result.result = ResultCode::kUnreadable;
+    } else {
+      result.scope = int32_t(NumberIn(request, "Quro-File-Scope").value_or(0));
+      result.encryption = HeaderOf(request, "Quro-File-Encryption");
     }
   }
   m_sinks.Notify(&Sink::OnUploadFile, result);
@@ -163,7 +164,7 @@ void CQuroFileService::RequestDoneFor_MMUploadFile(CHttpRequest& request, bool f
 void CQuroFileService::RequestDoneFor_MMUploadFile3rdParty(CHttpRequest& request, bool failed) {
   const int32_t status = request.GetHttpStatus();
   ThirdPartyUploadResult_s result{.requestId = request.GetRequestID(),
-                                  .result = kTransferFailed,
+                                  .result = ResultCode::kNoReply,
                                   .uploadedSize = request.GetUploadedBytes()};
   if (!failed) {
     result.result = status >= 200 && status < 300 ? 0 : int32_t(request.GetErrorCode());
@@ -197,7 +198,7 @@ void CQuroFileService::RequestDoneFor_MMDownloadAttachment(CHttpRequest& request
 void CQuroFileService::RequestDoneFor_MMDeleteFile(CHttpRequest& request, bool failed) {
   const int32_t status = request.GetHttpStatus();
   if (failed || status != 404) m_deletes.erase(request.GetRequestID());
-  int32_t result = kTransferFailed;
+  int32_t result = ResultCode::kNoReply;
   if (!failed) result = status == 200 ? 0 : int32_t(request.GetErrorCode());
   m_sinks.Notify(&Sink::OnDeleteFile, request.GetRequestID(), result,
                  failed ? Text() : HeaderOf(request, "Quro-File-ID"));
@@ -216,14 +217,14 @@ void CQuroFileService::RequestDoneFor_MMUpdateFile(CHttpRequest& request, bool f
   if (result == 0) {
     const auto time = NumberIn(request, "Quro-File-Modified-Time");
     modified = time.value_or(0);
-    if (!time) result = kNoSuchData;
+    if (!time) result = ResultCode::kUnreadable;
   }
   m_sinks.Notify(&Sink::OnUpdateFile, request.GetRequestID(), result,
                  HeaderOf(request, "Quro-File-ID"), modified);
 }
 
 void CQuroFileService::RequestDoneFor_MMDownloadToBuffer(CHttpRequest& request, bool failed) {
-  int32_t result = kTransferFailed;
+  int32_t result = ResultCode::kNoReply;
   if (!failed) {
     result = request.GetHttpStatus() == 200 ? 0 : RefusalOf(request, Detail::kServerErrors).result;
   }
@@ -234,7 +235,7 @@ void CQuroFileService::RequestDoneFor_MMDownloadToBuffer(CHttpRequest& request, 
 
 void CQuroFileService::RequestDoneFor_MMGetPublicDownloadLink(CHttpRequest& request, bool failed) {
   constexpr size_t kShortest = 5;
-  int32_t result = kTransferFailed;
+  int32_t result = ResultCode::kNoReply;
   Text link;
   if (!failed && request.GetHttpStatus() != 200) {
     result = RefusalOf(request, Detail::kStatus).result;

@@ -17,12 +17,7 @@ namespace {
 /// A member only for what is there.
 template <class Value>
 void Set(Json::Value& json, const char* name, const std::optional<Value>& value) {
-  if (!value) return;
-  if constexpr (std::is_same_v<Value, Text>) {
-    json[name] = std::string(*value);
-  } else {
-    json[name] = *value;
-  }
+  if (value) json[name] = *value;
 }
 
 Json::Value MetaOf(const FileUploadParams_s& p) {
@@ -42,12 +37,12 @@ Json::Value MetaOf(const FileUploadParams_s& p) {
 Text ContextOf(const FileUploadContext& context) {
   if (context.type.empty()) return {};
   Json::Value json;
-  json["type"] = std::string(context.type);
-  json["id"] = std::string(context.id);
-  json["srvId"] = std::string(context.srvId);
+  json["type"] = context.type;
+  json["id"] = context.id;
+  json["srvId"] = context.srvId;
   json["timeStamp"] = context.timeStamp.empty() ? std::to_string(Welm::Time::Now().ToTimeTInMS())
                                                 : std::string(context.timeStamp);
-  if (!context.flag.empty()) json["flag"] = std::string(context.flag);
+  if (!context.flag.empty()) json["flag"] = context.flag;
   return Welm::WriteJson(json);
 }
 
@@ -73,11 +68,9 @@ Text AttachmentsOf(const std::vector<FileUploadAttachment_s>& attachments) {
   if (attachments.empty()) return {};
   Json::Value list(Json::arrayValue);
   for (const FileUploadAttachment_s& attachment : attachments) {
-    Json::Value json;
-    json["type"] = std::string(attachment.type);
-    json["subType"] = std::string(attachment.subType);
-    json["attachmentLocation"] = std::string(attachment.attachmentLocation);
-    list.append(json);
+    list.append(Welm::ObjectOf({{"type", attachment.type},
+                                {"subType", attachment.subType},
+                                {"attachmentLocation", attachment.attachmentLocation}}));
   }
   return Welm::WriteJson(list) + "\n";
 }
@@ -141,7 +134,7 @@ RequestPtr CreateUploadFileRequest(FilePlace& at, const FileUploadParams_s& p) {
       .Policy();
   if (p.authorization) draft.Header("Authorization", p.authorization->Reveal());
 
-  if (!p.preSessionJid.empty()) meta["preSessionJid"] = std::string(p.preSessionJid);
+  if (!p.preSessionJid.empty()) meta["preSessionJid"] = p.preSessionJid;
   request.SetUploadFileInfo({.channelType = p.channel,
                              .fileName = Welm::CFileName(p.localPath).GetFileNamePart(),
                              .userJid = p.userJid,
@@ -158,11 +151,10 @@ RequestPtr CreateUploadFileRequest(FilePlace& at, const FileUploadParams_s& p) {
 }
 
 RequestPtr CreateThirdPartyUploadRequest(FilePlace& at, const ThirdPartyUploadParams_s& p) {
-  Json::Value meta;
-  meta["appId"] = std::string(p.appId);
-  meta["shareJid"] = std::string(p.shareJid);
-  meta["parentId"] = std::string(p.parentId);
-  meta["channelType"] = p.channelType;
+  const Json::Value meta = Welm::ObjectOf({{"appId", p.appId},
+                                           {"shareJid", p.shareJid},
+                                           {"parentId", p.parentId},
+                                           {"channelType", p.channelType}});
   FileDraft draft(at, FileCall::kUploadThirdParty, kPost, at.Server(p.server), "third/upload");
   return draft.Needs(p.localPath)
       .Version()

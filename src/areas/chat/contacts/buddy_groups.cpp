@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "areas/chat/contacts/contact_item.h"
-#include "areas/chat/contacts/contacts.h"
 #include "platform/numbers.h"
 
 namespace NV_webservice {

@@ -1,5 +1,5 @@
 // Dial lists, and questions whose answers the host reads itself.
-#include "areas/chat/contacts/contacts.h"
+#include "areas/chat/chat_call.h"
 #include "chat/contact_requests.h"
 
 namespace NV_webservice {

@@ -1,6 +1,5 @@
 // Profiles and cards of contacts.
 #include "areas/chat/contacts/contact_item.h"
-#include "areas/chat/contacts/contacts.h"
 #include "platform/numbers.h"
 
 namespace NV_webservice {

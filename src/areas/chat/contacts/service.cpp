@@ -1,6 +1,6 @@
 #include "areas/chat/contacts/service.h"
 
-#include "areas/chat/contacts/contacts.h"
+#include "areas/chat/chat_call.h"
 #include "chat/contact_requests.h"
 #include "platform/guid.h"
 #include "requests/typed_row.h"

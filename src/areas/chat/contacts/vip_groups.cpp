@@ -1,6 +1,5 @@
 // The user's groups on the server, and the members of those for VIPs.
 #include "areas/chat/contacts/contact_item.h"
-#include "areas/chat/contacts/contacts.h"
 
 namespace NV_webservice {
 

@@ -1,6 +1,5 @@
 // Cards of contacts, and who wants to know when they are available.
 #include "areas/chat/conversation.h"
-#include "areas/chat/messages/messages.h"
 #include "chat/chat_requests.h"
 
 namespace NV_webservice {

@@ -1,7 +1,7 @@
 // Channels: finding them and their members, and the groups that can be mentioned there.
 #include <algorithm>
 
-#include "areas/chat/messages/messages.h"
+#include "areas/chat/chat_call.h"
 #include "chat/chat_requests.h"
 #include "platform/numbers.h"
 

@@ -1,7 +1,5 @@
 // The comments of a thread, and the threads that the user follows.
 #include "areas/chat/conversation.h"
-#include "areas/chat/messages/follow_state.h"
-#include "areas/chat/messages/messages.h"
 #include "areas/chat/reaction_key.h"
 
 namespace NV_webservice {

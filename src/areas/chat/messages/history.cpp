@@ -1,6 +1,5 @@
 // Messages as they were sent: by time, by id, and those that the user has marked.
 #include "areas/chat/conversation.h"
-#include "areas/chat/messages/messages.h"
 #include "chat/chat_requests.h"
 #include "platform/numbers.h"
 

@@ -1,7 +1,7 @@
 // Certificates and keys of end-to-end encryption. The host makes and uses them; here they travel.
 #include <algorithm>
 
-#include "areas/chat/messages/messages.h"
+#include "areas/chat/chat_call.h"
 #include "chat/chat_requests.h"
 
 namespace NV_webservice {

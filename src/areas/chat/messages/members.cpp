@@ -1,6 +1,5 @@
 // The user's channels, their members, and where these stand in a huddle.
 #include "areas/chat/conversation.h"
-#include "areas/chat/messages/messages.h"
 #include "chat/chat_requests.h"
 
 namespace NV_webservice {

@@ -1,5 +1,5 @@
 // What the user keeps for himself: folders, reminders and drafts.
-#include "areas/chat/messages/messages.h"
+#include "areas/chat/chat_call.h"
 #include "chat/chat_requests.h"
 #include "platform/numbers.h"
 

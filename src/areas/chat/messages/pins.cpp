@@ -1,6 +1,5 @@
 // Messages that are pinned in a conversation.
 #include "areas/chat/conversation.h"
-#include "areas/chat/messages/messages.h"
 #include "chat/chat_requests.h"
 
 namespace NV_webservice {

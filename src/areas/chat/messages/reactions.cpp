@@ -1,6 +1,5 @@
 // Reactions to messages: adding one, who reacted, and how many did.
 #include "areas/chat/conversation.h"
-#include "areas/chat/messages/messages.h"
 #include "areas/chat/reaction_key.h"
 
 namespace NV_webservice {

@@ -2,8 +2,6 @@
 #include <algorithm>
 
 #include "areas/chat/conversation.h"
-#include "areas/chat/messages/follow_state.h"
-#include "areas/chat/messages/messages.h"
 #include "areas/chat/reaction_key.h"
 #include "platform/log.h"
 
