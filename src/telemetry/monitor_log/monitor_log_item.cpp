@@ -110,22 +110,6 @@ bool MonitorLogItem::Accepts(int32_t key) {
   return !ValueKeyName(key).empty();
 }
 
-void MonitorLogItem::SetBool(int32_t key, bool value) {
-  if (Accepts(key)) AddValue(key, QLogValue(value));
-}
-void MonitorLogItem::SetDouble(int32_t key, double value) {
-  if (Accepts(key)) AddValue(key, QLogValue(value));
-}
-void MonitorLogItem::SetInt(int32_t key, int32_t value) {
-  if (Accepts(key)) AddValue(key, QLogValue(value));
-}
-void MonitorLogItem::SetInt64(int32_t key, int64_t value) {
-  if (Accepts(key)) AddValue(key, QLogValue(static_cast<long long>(value)));
-}
-void MonitorLogItem::SetString(int32_t key, const Text& value) {
-  if (!value.empty() && Accepts(key)) AddValue(key, QLogValue(std::string(value.c_str())));
-}
-
 void MonitorLogItem::SetObject(int32_t key, Object&& object) {
   m_isTelemetry = true;
   if (Accepts(key)) AddValue(key, QLogValue(QLogValue::SharedObject(std::move(object))));

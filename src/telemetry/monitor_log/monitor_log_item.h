@@ -25,11 +25,15 @@ class MonitorLogItem : public IMonitorLogItem {
   const Text& GetEvent() const override { return m_event; }
   const Text& GetSubEvent() const override { return m_subEvent; }
 
-  void SetBool(int32_t key, bool value) override;
-  void SetDouble(int32_t key, double value) override;
-  void SetInt(int32_t key, int32_t value) override;
-  void SetInt64(int32_t key, int64_t value) override;
-  void SetString(int32_t key, const Text& value) override;
+  void SetBool(int32_t key, bool value) override { Set(key, QLogValue(value)); }
+  void SetDouble(int32_t key, double value) override { Set(key, QLogValue(value)); }
+  void SetInt(int32_t key, int32_t value) override { Set(key, QLogValue(value)); }
+  void SetInt64(int32_t key, int64_t value) override {
+    Set(key, QLogValue(static_cast<long long>(value)));
+  }
+  void SetString(int32_t key, const Text& value) override {
+    if (!value.empty()) Set(key, QLogValue(std::string(value.c_str())));
+  }
   void SetObject(int32_t key, Object&& object) override;
   void SetObjectArray(int32_t key, std::vector<Object> objects) override;
 
@@ -54,6 +58,9 @@ class MonitorLogItem : public IMonitorLogItem {
  private:
   /// Whether the item takes values under that key. Telemetry keys mark it.
   bool Accepts(int32_t key);
+  void Set(int32_t key, QLogValue value) {
+    if (Accepts(key)) AddValue(key, std::move(value));
+  }
   std::string WriteLine() const;
 
   Text m_clientType, m_eventLoc, m_event, m_subEvent;

@@ -19,14 +19,12 @@ class BaseObject : public I, public ISnowplowJsonSerial {
     return this;
   }
   ISnowplowObject* set_when_collection_toggle_off_action(const std::string& value) override {
-    m_record.SetText(kToggle, value);
-    return this;
+    return Set(kToggle, value);
   }
   int get_when_collection_toggle_off_action() const override { return m_record.Number(kToggle); }
 
   ISnowplowObject* set_sampling_config_version(const std::string& value) override {
-    m_record.SetText(kSamplingConfigVersion, value);
-    return this;
+    return Set(kSamplingConfigVersion, value);
   }
   const std::string& get_sampling_config_version() const override {
     return m_record.Text(kSamplingConfigVersion);
@@ -66,18 +64,14 @@ class BaseObject : public I, public ISnowplowJsonSerial {
   int getReservedValue() const override { return 0; }
 
   void setHashKey(const char* key) override { m_record.SetHashKey(key); }
-  virtual const std::string& getHashKey() const { return m_record.hashKey(); }
 
   std::string getValidateError() const override { return m_record.Errors(); }
   bool validate() override {
     m_record.ClearErrors();
-    return validate_internal();
+    return m_record.Validate();
   }
-  virtual bool validate_internal() { return m_record.Validate(); }
 
-  bool getJson(Json::Value& out) override { return getJson_internal(out); }
-  /// Without the envelope of an event.
-  virtual bool getJson_internal(Json::Value& out) {
+  bool getJson(Json::Value& out) override {
     const bool valid = validate();
     m_record.Write(out);
     return valid;
@@ -99,7 +93,7 @@ class BaseObject : public I, public ISnowplowJsonSerial {
 
  private:
   template <class Value>
-  ISnowplowObject* Set(int slot, Value value) {
+  ISnowplowObject* Set(int slot, const Value& value) {
     m_record.SetValue(slot, value);
     return this;
   }

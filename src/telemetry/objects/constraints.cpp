@@ -37,9 +37,9 @@ bool IsMultiple(const NumValue& number, int factor) {
   return value >= kMin && value <= kMax && value % factor == 0;
 }
 
-template <class Type>
+template <class Type, PropertyType::TypeCode... code>
 std::shared_ptr<const PropertyType> Shared() {
-  static const std::shared_ptr<const PropertyType> instance = std::make_shared<const Type>();
+  static const std::shared_ptr<const PropertyType> instance = std::make_shared<const Type>(code...);
   return instance;
 }
 
@@ -62,10 +62,10 @@ std::shared_ptr<const PropertyType> PropertyType::defaultPropertyNumber() {
   return Shared<PropertyNum>();
 }
 std::shared_ptr<const PropertyType> PropertyType::defaultPropertyNull() {
-  return Shared<PropertyNull>();
+  return Shared<PropertyType, PropertyType::Null>();
 }
 std::shared_ptr<const PropertyType> PropertyType::defaultPropertyBool() {
-  return Shared<PropertyBoolean>();
+  return Shared<PropertyType, PropertyType::Boolean>();
 }
 
 int PropertyNum::validate(const void* value, std::string& message) const {

@@ -71,16 +71,6 @@ class PropertyType {
   const TypeCode typeCode;
 };
 
-class PropertyBoolean : public PropertyType {
- public:
-  PropertyBoolean() : PropertyType(Boolean) {}
-};
-
-class PropertyNull : public PropertyType {
- public:
-  PropertyNull() : PropertyType(Null) {}
-};
-
 /// Checks a `NumValue`, as a double.
 class PropertyNum : public PropertyType {
  public:

@@ -46,34 +46,17 @@ SnowplowRecord::SnowplowRecord(const ObjectSchema& schema)
     m_slots[slot].value = EmptyValue(schema.properties()[slot].row.kind);
 
   SetNumber(kToggle, e_QuroSnowplowObject_when_collection_toggle_off_action_disabled);
-  SetText(kSamplingConfigVersion, "0.1");
+  SetValue(kSamplingConfigVersion, std::string("0.1"));
   SetValue(kSamplingRate, 1.0);
   SetValue(kIsRequiredEvent, false);
   SetValue(kDataCollectionFlag, 0);
 }
 
-template <class Value>
-void SnowplowRecord::Store(int slot, Value value) {
+void SnowplowRecord::Store(int slot, QLogValue value) {
   Slot& target = m_slots[slot];
-  target.value = QLogValue(std::move(value));
+  target.value = std::move(value);
   target.set = true;
   target.null = false;
-}
-
-void SnowplowRecord::SetText(int slot, const std::string& text) {
-  Store(slot, text);
-}
-void SnowplowRecord::SetValue(int slot, bool value) {
-  Store(slot, value);
-}
-void SnowplowRecord::SetValue(int slot, int value) {
-  Store(slot, value);
-}
-void SnowplowRecord::SetValue(int slot, long long value) {
-  Store(slot, value);
-}
-void SnowplowRecord::SetValue(int slot, double value) {
-  Store(slot, value);
 }
 
 void SnowplowRecord::SetNull(int slot) {
@@ -87,7 +70,7 @@ void SnowplowRecord::SetNumber(int slot, int number) {
 
   m_slots[slot].number = number;
   if (number > 0 && number < count)
-    Store(slot, std::string(row.values[number]));
+    SetValue(slot, std::string(row.values[number]));
   else if (row.optional && number == count)
     SetNull(slot);
   else

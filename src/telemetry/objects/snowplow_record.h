@@ -14,11 +14,11 @@ class SnowplowRecord {
   explicit SnowplowRecord(const ObjectSchema& schema);
 
   void SetNull(int slot);
-  void SetText(int slot, const std::string& text);
-  void SetValue(int slot, bool value);
-  void SetValue(int slot, int value);
-  void SetValue(int slot, long long value);
-  void SetValue(int slot, double value);
+  /// A text, a number or a truth value.
+  template <class Value>
+  void SetValue(int slot, const Value& value) {
+    Store(slot, QLogValue(value));
+  }
   void Append(int slot, const std::string& element);
 
   /// Sets an enumerated text by its number. The number behind the last text of an optional property
@@ -40,7 +40,6 @@ class SnowplowRecord {
   bool IsRequiredEvent();
 
   void SetHashKey(const char* key) { m_hashKey = key ? key : ""; }
-  const std::string& hashKey() const { return m_hashKey; }
 
   /// Adds a line for each property at fault, and returns whether there was none.
   bool Validate();
@@ -64,8 +63,7 @@ class SnowplowRecord {
     QLogValue value;
   };
 
-  template <class Value>
-  void Store(int slot, Value value);
+  void Store(int slot, QLogValue value);
 
   std::string Fault(int slot) const;
 
