@@ -39,12 +39,10 @@ class BusinessCall : public Base, public NV_webservice::qWebserviceBaseEmitterIn
   /// The client has already noted the code of a bad status and of a failed transfer.
   void OnRequestFailed(EmitterFailure reason, CHttpRequest* /*request*/) override {
     m_record.m_success = 0;
-    if (reason == EmitterFailure::RaceIsOver) m_record.m_resultCode = kTransferFailed;
+    if (reason == EmitterFailure::RaceIsOver) m_record.m_resultCode = ResultCode::kNoReply;
   }
 
  protected:
-  static constexpr int32_t kTransferFailed = 5003;
-
   /// For a call that tells of an empty or unreadable reply with the code of the transfer.
   void TakeTransferCode(EmitterFailure reason, const CHttpRequest* request) {
     const bool isUnusable =

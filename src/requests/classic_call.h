@@ -47,6 +47,8 @@ struct ClassicReplyOf {
 // read, or it brings the server's result. Its conduct says what the host hears of each beside the
 // call's own sink operation.
 
+/// The code of a redirect, where it has one of its own.
+constexpr int32_t kMoved = 112;
 /// When `OnRequestIssue` comes, seen from the call's own sink operation.
 enum class Notice : uint8_t { None, Before, After };
 
@@ -57,17 +59,17 @@ struct Conduct {
   Notice badStatus = Notice::None;
   TransferCode transferCode = TransferCode::NotTold;
   bool readsAnyStatus = false;
-  int32_t movedCode = 0;  // of a redirect, where it has one of its own
+  int32_t movedCode = 0;  // of a redirect; 0: that of any bad status
 
   Notice unreadable = Notice::None;
-  int32_t unreadableCode = 100;  // 0: that of the transfer
+  int32_t unreadableCode = ResultCode::kUnreadable;  // 0: that of the transfer
 
   Notice refused = Notice::None;     // the server's result isn't 0
   bool isSentAgain = false;          // when the server asks for another session id
   std::optional<int32_t> replyFlag;  // what `OnReplyFlag` gets when the server has set its flag
   bool flagFirst = false;            // before the result, and also when the call is sent again
 
-  bool tellsWhyItFailed = false;  // the code of a failed transfer in place of 5003
+  bool tellsWhyItFailed = false;  // the code of a failed transfer in place of kNoReply
   bool isUnnoticed = false;       // the host hears of the call's result alone
 };
 constexpr Conduct kUsual{.badStatus = Notice::After,
@@ -173,3 +175,17 @@ void AddCalls(HubCore& hub, const ClassicRowOf<Message> (&rows)[Count]) {
     });
   }
 }
+
+// For calls whose reply is no message, or that have rules of their own.
+
+/// 0 for status 200, else what went wrong.
+int32_t CodeOfTransfer(const Completions::CHttpRequest& request, bool failed);
+/// The same, but a redirect is no answer, and has a code of its own.
+int32_t CodeOfAnswer(const Completions::CHttpRequest& request, bool failed);
+
+/// The result of the message in a reply that must have one. Every refusal is told to the host with
+/// the status. Nothing when the request is sent again.
+std::optional<int32_t> ReadMessage(HubCore& hub, Reply& reply);
+
+/// The server has refused the request.
+void TellRefusal(HubCore& hub, const Completions::CHttpRequest& request);

@@ -41,7 +41,7 @@ class HttpCallEmitter final : public BusinessCall<HttpCall, NV_webservice::qConn
  private:
   /// True: the call goes on with another session id.
   bool ReadReply(CHttpRequest& request) {
-    Reply reply(request, m_record.m_resultCode == kTransferFailed);
+    Reply reply(request, m_record.m_resultCode == ResultCode::kNoReply);
     const int32_t result = m_record.read ? m_record.read(reply) : 0;
     return m_record.isSessionChecked && m_record.m_success &&
            m_core.session.ResendForResultCode(request, result);

@@ -9,3 +9,6 @@ constexpr char kLogFilesPath[] = "admin/uplog";
 /// "crashdump" and "performancelog"; they aren't told of any other.
 Draft ToLogFiles(CNVWebServiceContext& context, const Welm::CStringT& server, std::string_view kind,
                  int32_t type);
+
+/// The server passes a crash dump on as a mail.
+Draft& AddCrashMail(Draft& draft, const Welm::CStringT& body);

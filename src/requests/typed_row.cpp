@@ -3,10 +3,9 @@
 #include <response.pb.h>
 
 void ReadResult(HubCore&, BaseRequest& typed, Reply& reply) {
-  constexpr int32_t kUnreadable = 100;
   if (typed.m_result != 0) return;
   const auto* const message = reply.Message();
-  typed.m_result = message ? message->result() : kUnreadable;
+  typed.m_result = message ? message->result() : ResultCode::kUnreadable;
 }
 
 bool IsToBeRead(BaseRequest& typed, const Reply& reply, JsonRule rule) {

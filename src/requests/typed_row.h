@@ -19,12 +19,12 @@
 #include "core/typed_requests.h"
 
 /// What a JSON reply means that can't be read, or lacks what it needs.
-constexpr int32_t kUnusableJson = 5002;
+constexpr int32_t kUnusableJson = ResultCode::kIncomplete;
 
 /// Nothing in the reply matters, only that it has come.
 inline void TakeTransferResult(HubCore&, BaseRequest&, Reply&) {}
 
-/// The reply is the generic message. Its result counts, and 100 when there is no message.
+/// The reply is the generic message. Its result counts, and kUnreadable when there is no message.
 void ReadResult(HubCore& core, BaseRequest& typed, Reply& reply);
 
 // What a function takes decides how it is called. Hosts may pass any request: one of another class

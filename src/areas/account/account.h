@@ -34,8 +34,7 @@ struct CaptchaState {
 /// Calls of which only their own sink operation tells.
 constexpr Conduct kQuiet{.unreadableCode = 5};
 
-/// Without a transfer, or without a reply that says more than its status.
-constexpr int32_t kTransferFailed = 5003, kGoodStatus = 200;
+constexpr int32_t kGoodStatus = 200;
 
 /// The web server wants to know the client's version with most calls.
 inline Draft AskWebServer(HubCore& hub, std::string_view path, int32_t type) {
@@ -55,14 +54,8 @@ inline Draft AskAccountServer(HubCore& hub, std::string_view path, int32_t type)
 template <class Operation>
 void TellStatus(HubCore& hub, Operation operation, const Completions::CHttpRequest& request,
                 bool failed) {
-  const int32_t status = request.GetHttpStatus();
-  const int32_t code = failed                  ? kTransferFailed
-                       : status == kGoodStatus ? 0
-                                               : int32_t(request.GetErrorCode());
-  hub.sinks.Notify(operation, request.GetRequestID(), code);
-  if (failed || status == kGoodStatus) return;
-  hub.sinks.Notify(&INVWebServiceSink::OnRequestIssue, request.GetURL(),
-                   INVWebServiceSink::kRefused, status);
+  hub.sinks.Notify(operation, request.GetRequestID(), CodeOfTransfer(request, failed));
+  if (!failed && request.GetHttpStatus() != kGoodStatus) TellRefusal(hub, request);
 }
 
 /// On two ways at once, and in China also to the product's other region.

@@ -9,8 +9,6 @@ AccountCalls::AccountCalls(HubCore& hub) : m_hub(hub) {
   ServeChatTokens();
   ServePresence();
   ServePhoneBinding();
-  ServeCountryCodes();
-  ServeLocationAndStorage();
   ServeCertificateRequest();
   ServeQrCodes();
   ServeNavigation();

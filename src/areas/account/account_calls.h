@@ -44,6 +44,9 @@ class AccountCalls : public virtual IAccountInfo,
 
   // account_info.cpp
   bool GetAccountInfo(Text& requestId) override;
+  bool GetCountryCode(Text& requestId) override;
+  bool QueryIPLocation(Text& requestId) override;
+  bool GetUserCMRStorageInfo(Text& requestId) override;
 
   // profile_edits.cpp
   bool ModifyPMI(uint64_t oldPMI, uint64_t newPMI, Text& requestId) override;
@@ -95,13 +98,6 @@ class AccountCalls : public virtual IAccountInfo,
   bool PhoneQueryContact(const std::vector<Text>& phoneNumbers, const Text& ownNumber,
                          const Text& deviceId, Text& requestId) override;
 
-  // country_codes.cpp
-  bool GetCountryCode(Text& requestId) override;
-
-  // location_and_storage.cpp
-  bool QueryIPLocation(Text& requestId) override;
-  bool GetUserCMRStorageInfo(Text& requestId) override;
-
   // certificate_request.cpp
   int MSGSignCert(const Text& request, Text& requestId) override;
 
@@ -141,8 +137,6 @@ class AccountCalls : public virtual IAccountInfo,
   void ServeChatTokens();
   void ServePresence();
   void ServePhoneBinding();
-  void ServeCountryCodes();
-  void ServeLocationAndStorage();
   void ServeCertificateRequest();
   void ServeQrCodes();
   void ServeNavigation();

@@ -65,7 +65,7 @@ int AccountLookup::QuerySSOVanityURL(const Text& email, Text& requestId) {
 
 /// A server that knows nothing of such questions knows the account itself.
 void AccountLookup::OnRouted(Account::CHttpRequest& request, bool failed, const Text& email) {
-  constexpr int32_t kNotFound = 404, kNotSent = 5003;
+  constexpr int32_t kNotFound = 404;
   Reply reply(request, failed);
   const auto* const message = reply.GoodMessage();
   if (failed || (!message && reply.Status() != kNotFound)) {
@@ -77,8 +77,8 @@ void AccountLookup::OnRouted(Account::CHttpRequest& request, bool failed, const 
     if (message) m_account.hub.ApplyServerDomainFromResponse(&request, *message, 0, domains);
     if (AskForVanityURL(email)) return;
   }
-  m_account.hub.sinks.Notify(&Sink::OnQuerySSOVanityURL, qNet::ReportedId(request), kNotSent,
-                             Text());
+  m_account.hub.sinks.Notify(&Sink::OnQuerySSOVanityURL, qNet::ReportedId(request),
+                             ResultCode::kNoReply, Text());
 }
 
 bool AccountLookup::AskForVanityURL(const Text& email) {

@@ -16,7 +16,7 @@ void TellNavigation(HubCore& hub, Account::CHttpRequest& request, bool failed) {
   int32_t code = int32_t(request.GetErrorCode());
   Welm::CStringT text = "response error";
   if (failed) {
-    code = kTransferFailed;
+    code = ResultCode::kNoReply;
     text = "request overtime";
   } else if (reply.Status() != kGoodStatus) {
     text = "http status error";

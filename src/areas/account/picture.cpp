@@ -13,7 +13,8 @@ namespace {
 constexpr int32_t kUpload = 65, kUpdate = 66;
 
 void TellUpload(const ClassicReply& r) {
-  const bool isAnswered = r.code != kTransferFailed && r.request.GetHttpStatus() == kGoodStatus;
+  const bool isAnswered =
+      r.code != ResultCode::kNoReply && r.request.GetHttpStatus() == kGoodStatus;
   r.hub.sinks.Notify(&Sink::OnUserUploadPicture, r.id, isAnswered ? Kept<Text>(r.request) : Text(),
                      r.code, UserProfilePtr(MakeProfile(r.message)));
 }

@@ -144,10 +144,7 @@ auto ListReader(HubCore& hub, const char* label, const char* name,
     const CWelmPerfTelemetryStacks scope("webservice", label);
     Reply reply(request, failed);
     if (failed) return;
-    if (reply.Status() != kGoodStatus) {
-      return hub.sinks.Notify(&Sink::OnRequestIssue, request.GetURL(), Sink::kRefused,
-                              reply.Status());
-    }
+    if (reply.Status() != kGoodStatus) return TellRefusal(hub, request);
     Json::Value list;
     if (const Json::Value* const json = reply.Json()) Welm::Take(*json, {{name, list}});
     if (list.isArray()) tell(hub, request.GetRequestID(), list);

@@ -30,7 +30,7 @@ void TellText(HubCore& hub, decltype(&Sink::OnEncyrptQrInfo) operation,
               Account::CHttpRequest& request, bool failed) {
   constexpr int32_t kBadStatus = 5000, kNoCode = -1;
   Reply reply(request, failed);
-  int32_t code = failed ? kTransferFailed : kBadStatus;
+  int32_t code = failed ? ResultCode::kNoReply : kBadStatus;
   Text data;
   if (!failed && reply.Status() == kGoodStatus) {
     code = kNoCode;

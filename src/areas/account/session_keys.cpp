@@ -86,7 +86,6 @@ bool SessionKeys::EmitRequestToRefreshSessionID() {
 }
 
 void SessionKeys::RequestDoneFor_RefreshQAK(Account::CHttpRequest& request, bool failed) {
-  constexpr int32_t kUnreadable = 100;
   const CWelmPerfTelemetryStacks scope("webservice", "NVWS::RDF_RefreshQAK");
   HubCore& hub = m_account.hub;
   if (hub.user.HasSignedInSince(request)) return;  // and has newer keys
@@ -96,10 +95,9 @@ void SessionKeys::RequestDoneFor_RefreshQAK(Account::CHttpRequest& request, bool
   Reply reply(request, failed);
   const Response* const message = reply.GoodMessage();
   if (failed || !message) {
-    const int32_t code = failed                  ? kTransferFailed
-                         : reply.Status() != 200 ? int32_t(request.GetErrorCode())
-                                                 : kUnreadable;
-    return hub.sinks.Notify(&Sink::OnWebSessionTokens, code, SessionTokenSet_s(), Secret());
+    const int32_t code = CodeOfTransfer(request, failed);
+    return hub.sinks.Notify(&Sink::OnWebSessionTokens, code ? code : ResultCode::kUnreadable,
+                            SessionTokenSet_s(), Secret());
   }
   const AccessKeys keys = TakeAccessKeys(hub, request, *message);
   if (!hub.user.Owns(request)) return;  // a sink has signed out

@@ -29,9 +29,8 @@ using Text = Welm::CStringT;
 
 namespace {
 
-enum ResultCode : int32_t {
+enum ServerCode : int32_t {
   kGood = 0,
-  kUnreadable = 100,
   kClientId2Wanted = 210,
   kFlagged = 407,
   kUnknownAccount = 1006,
@@ -241,7 +240,7 @@ bool TakeKeys(HubCore& hub, const CHttpRequest& request, const Response& reply) 
 void TellFailure(HubCore& hub, const CHttpRequest& request, bool failed, LoginResult_s& r) {
   const int32_t status = request.GetHttpStatus();
   const bool isAnswered = !failed && status == 200;
-  r.result = failed ? kTransferFailed : isAnswered ? kUnreadable : int32_t(request.GetErrorCode());
+  r.result = isAnswered ? ResultCode::kUnreadable : CodeOfTransfer(request, failed);
   hub.sinks.Notify(&Sink::OnLoginResult, r);
   if (failed) return;
   hub.sinks.Notify(&Sink::OnRequestIssue, request.GetURL(),

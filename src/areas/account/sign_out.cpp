@@ -24,7 +24,7 @@ void TellSignedOut(HubCore& hub, Account::CHttpRequest& request, bool failed) {
   const CWelmPerfTelemetryStacks scope("webservice", "NVWS::RDFLogout");
   hub.OnHttpRequestFinished(request, failed);
   const bool isHeard = !failed && request.GetHttpStatus() > 0;
-  hub.sinks.Notify(&Sink::OnLogout, request.GetRequestID(), isHeard ? 0 : kTransferFailed);
+  hub.sinks.Notify(&Sink::OnLogout, request.GetRequestID(), isHeard ? 0 : ResultCode::kNoReply);
 }
 
 }  // namespace

@@ -55,7 +55,7 @@ void TellLaunch(HubCore& hub, decltype(&IQuroLaunchWebSink::OnLaunchChatResult) 
   IQuroLaunchWebSink* const sink = hub.launchSink;
   if (!sink) return;
   hub.OnHttpRequestFinished(request, failed);
-  if (failed) return (sink->*operation)(request.GetURL(), kTransferFailed, {});
+  if (failed) return (sink->*operation)(request.GetURL(), ResultCode::kNoReply, {});
   Values values;
   Reply reply(request, failed);
   const bool isGood = reply.Status() == kGoodStatus && ReadValues(reply.Json(), values);

@@ -16,7 +16,10 @@ struct ClientLogs final : BusinessCall<qSendClientLogRequestEntity> {
     commonHeaders = true;
     Draft draft =
         ToLogFiles(m_context, m_context.GetLogFilesUrl(), m_record.m_logKind, kEmitterRequest);
-    if (m_record.m_logKind == "crashdump") AddMail(draft);
+    if (m_record.m_logKind == "crashdump") {
+      AddCrashMail(draft, m_record.m_body)
+          .Needs(Welm::DeploymentText("log_upload", "crash_mailbox"));
+    }
     for (const Text& path : m_record.m_filePaths) draft.UploadFile(path);
     return draft.NeverGiveUp().NoCommonHeaders().Finish();
   }
@@ -28,19 +31,6 @@ struct ClientLogs final : BusinessCall<qSendClientLogRequestEntity> {
     return OnRequestSucceeded(request);
   }
   void OnRequestCanceled(CHttpRequest*) override { m_record.m_success = 0; }
-
- private:
-  /// The server passes a crash dump on as a mail.
-  void AddMail(Draft& draft) {
-    const Text mailbox = Welm::DeploymentText("log_upload", "crash_mailbox");
-    draft.Needs(mailbox)
-        .ParamsBesideFiles()
-        .Param("from", "QuroClient")
-        .Param("fromName", "QuroClient")
-        .Param("to", mailbox)
-        .Param("subject", "Crash Report")
-        .Param("body", m_record.m_body);
-  }
 };
 
 }  // namespace

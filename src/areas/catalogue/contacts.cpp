@@ -4,7 +4,6 @@
 
 #include "areas/catalogue/catalogue.h"
 #include "areas/catalogue/kept_body.h"
-#include "areas/catalogue/search_origin.h"
 #include "platform/json.h"
 #include "records/catalogue_proto.h"
 #include "records/contacts_proto.h"
@@ -105,6 +104,16 @@ int32_t ReadPersonalContact(PersonalContactRequest& r, const Json::Value& reply)
     if (result[name].isString()) r.m_contact[name] = result[name].asString();
   }
   return 0;
+}
+
+/// Searches for people and rooms tell the server who searches.
+Draft ToContactSearch(HubCore& core, std::string_view path, const Welm::CStringT& productName) {
+  Json::Value origin;
+  if (!productName.empty()) origin["clientProductName"] = productName;
+  origin["clientOsName"] = "mac";
+  Draft draft = Post(core.context, core.GetAccountServerURL(), path);
+  draft.Param("clientTrackingParams", Welm::CStringT(Welm::WriteJson(origin)));
+  return draft;
 }
 
 /// The service wants two slashes.

@@ -1,6 +1,5 @@
 // Files that the client wants from the web.
 #include "areas/client/client_services.h"
-#include "areas/client/plain_replies.h"
 #include "httprequest/url_parts.h"
 #include "requests/classic_call.h"
 

@@ -4,10 +4,8 @@
 
 #include <algorithm>
 
-#include "areas/client/plain_replies.h"
 #include "client/command_logs.h"
 #include "core/constants.h"
-#include "platform/deployment.h"
 #include "platform/host.h"
 #include "platform/machine.h"
 #include "platform/stores.h"
@@ -27,15 +25,6 @@ enum Type : int32_t {
   kLogRecord = 29,
   kChannelReport = 78,
 };
-
-void AddCrashReport(Draft& draft, const Text& body) {
-  draft.Request().SetParamsAsMultipart(1);
-  draft.Param("from", Text("QuroClient"))
-      .Param("fromName", Text("QuroClient"))
-      .Param("to", Welm::DeploymentText("log_upload", "crash_mailbox"))
-      .Param("subject", Text("Crash Report"))
-      .Param("body", body);
-}
 
 }  // namespace
 
@@ -60,7 +49,7 @@ RequestPtr ClientLogs::MakeUpload(const Text& logType, const std::vector<Text>& 
   Text server = GetRegionalLogFilesURL(m_hub.context);
   if (WithHttps(server) == WithHttps(g_PartnerWebHost)) server = g_LogFilesHost;
   Draft draft = ToLogFiles(m_hub.context, server, logType, kClientLogs);
-  if (logType == "crashdump") AddCrashReport(draft, body);
+  if (logType == "crashdump") AddCrashMail(draft, body);
   const auto paths = std::make_shared<const std::vector<Text>>(carried);
   draft.Request().SetUserData(paths);
   std::erase_if(m_carried, [](const auto& each) { return each.expired(); });

@@ -2,7 +2,6 @@
 #include <response.pb.h>
 
 #include "areas/client/client_services.h"
-#include "areas/client/plain_replies.h"
 #include "platform/deployment.h"
 #include "platform/machine.h"
 #include "platform/settings.h"

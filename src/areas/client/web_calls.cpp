@@ -1,7 +1,6 @@
 #include <response.pb.h>
 
 #include "areas/client/client_services.h"
-#include "areas/client/plain_replies.h"
 #include "generic_message_sink.h"
 #include "requests/classic_call.h"
 
@@ -88,7 +87,7 @@ bool ClientServices::SendEmailInvitation(const Text& meetingId, const Text& user
 constexpr ClassicRow kInvitationCall[] = {{kInvitation,
                                            "NVWS::RDFSendEmailInvitation",
                                            {.readsAnyStatus = true,
-                                            .movedCode = 112,
+                                            .movedCode = kMoved,
                                             .unreadable = Notice::Before,
                                             .unreadableCode = 0,
                                             .refused = Notice::Before,

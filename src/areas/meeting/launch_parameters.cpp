@@ -4,7 +4,6 @@
 
 #include <algorithm>
 
-#include "areas/meeting/launch_records.h"
 #include "crypto/core/gzip.h"
 #include "model/base64_message.h"
 #include "model/meeting_item.h"

@@ -11,6 +11,9 @@
 
 namespace NV_webservice {
 
+/// Where the module keeps its own values among those that hosts add to launch parameters.
+constexpr char kLaunchSection[] = "lcp.record.section.pt";
+
 class CQuroLaunchConfParameter final : public LaunchParameterAccessors {
  public:
   using Text = Welm::CStringT;

@@ -1,7 +1,6 @@
 // What launch parameters take over from the user's profile, and the notice that comes with some
 // meetings.
 #include "areas/meeting/launch_parameters.h"
-#include "areas/meeting/launch_records.h"
 #include "crypto/encodings.h"
 #include "httprequest/own_domains.h"
 #include "platform/deployment.h"

@@ -256,17 +256,16 @@ struct PollResult {
 };
 
 /// A refusal never counts as a success.
-static int32_t CodeOfAnswer(bool isGood, int64_t errorCode) {
+static int32_t CodeOfPoll(bool isGood, int64_t errorCode) {
   constexpr int32_t kUnknown = -1;
   return isGood ? 0 : errorCode ? int32_t(errorCode) : kUnknown;
 }
 
 static int32_t ReadCode(::Reply& reply, Text& error) {
-  constexpr int32_t kTransferFailed = 5003, kRedirect = 302, kGood = 200;
-  const int32_t transferCode = int32_t(reply.Request().GetErrorCode());
-  if (reply.HasFailed()) return kTransferFailed;
-  if (reply.Status() == kRedirect) return kMoved;
-  if (reply.Status() != kGood) return transferCode;
+  constexpr int32_t kGood = 200;
+  if (reply.HasFailed() || reply.Status() != kGood) {
+    return CodeOfAnswer(reply.Request(), reply.HasFailed());
+  }
   bool isGood = false;
   int32_t errorCode = 0;
   if (const Json::Value* const json = reply.Json()) {
@@ -274,9 +273,9 @@ static int32_t ReadCode(::Reply& reply, Text& error) {
     if (!isGood) Welm::Take(*json, {{"errorMessage", error}});
   } else if (!reply.Body().empty()) {
     error = "failed to parse jason data";
-    return transferCode;
+    return int32_t(reply.Request().GetErrorCode());
   }
-  return CodeOfAnswer(isGood, errorCode);
+  return CodeOfPoll(isGood, errorCode);
 }
 
 template <PollAction action>
@@ -298,7 +297,7 @@ static std::shared_ptr<Record> MakeStar(HubCore& core) {
   return std::make_shared<NV_webservice::Callbackable2<Record>>([&core](const Record& r) {
     const bool hasReply = r.m_resultCode == 0 || r.m_resultCode == kGood;
     const int32_t code =
-        hasReply ? CodeOfAnswer(r.m_status || r.m_result, r.m_errorCodeValue) : r.m_resultCode;
+        hasReply ? CodeOfPoll(r.m_status || r.m_result, r.m_errorCodeValue) : r.m_resultCode;
     Tell(PollResult{core, r.m_requestId, code}, &Sink::OnPollActionResult, kStarPoll, Text(),
          Text(), r.m_errorMessage);
   });

@@ -132,7 +132,7 @@ static void TellStatus(const ClassicReply& r) {
 
 constexpr Conduct kAsksStatus{.badStatus = Notice::After,
                               .unreadable = Notice::Before,
-                              .unreadableCode = 5002,
+                              .unreadableCode = ResultCode::kIncomplete,
                               .isSentAgain = true,
                               .replyFlag = 1,
                               .flagFirst = true};

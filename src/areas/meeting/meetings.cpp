@@ -137,13 +137,12 @@ static ScheduleMeetingResult_s ReadScheduled(const ClassicReply& r) {
 }
 
 static void TellScheduled(const ClassicReply& r) {
-  constexpr int32_t kNoMeeting = 5002;
   if (!r.isReadable) {
     return r.hub.sinks.Notify(&Sink::OnScheduleMeetingDone, r.id, CodeOrBlocked(r), nullptr);
   }
   TellVanityUrl(r);
   const ScheduleMeetingResult_s result = ReadScheduled(r);
-  const int32_t code = result.item ? 0 : r.code ? r.code : kNoMeeting;
+  const int32_t code = result.item ? 0 : r.code ? r.code : ResultCode::kIncomplete;
   r.hub.sinks.Notify(&Sink::OnScheduleMeetingDone, r.id, code, &result);
 }
 
@@ -252,7 +251,7 @@ constexpr Conduct kEnds{.badStatus = Notice::After,
 constexpr Conduct kSchedules{.badStatus = Notice::After,
                              .movedCode = kMoved,
                              .unreadable = Notice::Before,
-                             .unreadableCode = 5002,
+                             .unreadableCode = ResultCode::kIncomplete,
                              .isSentAgain = true,
                              .replyFlag = 0,
                              .flagFirst = true};

@@ -12,8 +12,6 @@ namespace com::norvane::webapp::proto {
 class MeetingListProto;
 }
 
-/// What the sinks hear of a redirect.
-constexpr int32_t kMoved = 112;
 /// A kind of meeting.
 constexpr int32_t kRecurring = 3;
 
