@@ -89,5 +89,12 @@ inline Json::Value ObjectOf(std::initializer_list<std::pair<const char*, Json::V
   for (const auto& [name, value] : members) object[name] = value;
   return object;
 }
+/// The same for a list; one without elements is a list, too.
+template <class Elements>
+Json::Value ArrayOf(const Elements& elements) {
+  Json::Value array(Json::arrayValue);
+  for (const auto& element : elements) array.append(element);
+  return array;
+}
 
 }  // namespace Welm

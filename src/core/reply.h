@@ -24,6 +24,8 @@ class Reply {
   ~Reply();
 
   CHttpRequest& Request() const { return m_request; }
+  /// By which the host knows the request.
+  const Welm::CStringT& Id() const { return m_request.GetRequestID(); }
   bool HasFailed() const { return m_failed; }
   int32_t Status() const { return m_request.GetHttpStatus(); }
   std::string_view Body() const;

@@ -42,8 +42,7 @@ RequestPtr AskPeople(HubCore& core, const qGetConnectionRecommendationsRequestEn
 
 RequestPtr AskSignals(HubCore& core, const qGetConnectionRecommendationSignalsRequestEntity& r) {
   Json::Value wanted;
-  Json::Value& users = wanted["relevantUserIdList"] = Json::arrayValue;
-  for (const Welm::CStringT& id : r.m_relevantUserIds) users.append(id);
+  wanted["relevantUserIdList"] = Welm::ArrayOf(r.m_relevantUserIds);
   return ToRecommendations(core, r, "qhs/api/v1/frontend/relevant/connection/type")
       .Json(wanted)
       .Finish();

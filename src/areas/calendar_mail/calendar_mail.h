@@ -7,10 +7,8 @@
 
 struct CalendarMail {
   explicit CalendarMail(HubCore& core) : calendars(core), mail(core) {
-    for (const auto rows :
-         {g_watchRequests, g_ownMailRequests, g_contactCentreRequests, g_genericRequests}) {
-      core.typedRequests.Add(rows);
-    }
+    core.typedRequests.Add(g_ownRequests);
+    core.typedRequests.Add(g_genericRequests);
   }
 
   QuroCalendarWebService calendars;

@@ -1,18 +1,14 @@
 #include "areas/calendar_mail/event_batch.h"
 
+#include "areas/calendar_mail/json_parts.h"
 #include "platform/json.h"
 
 namespace {
 
 using Text = Welm::CStringT;
 
-struct Member {
-  const char* name;
-  const Text& text;
-};
-
 /// Each on a line of its own. Empty texts are left out.
-Text Lines(std::initializer_list<Member> members) {
+Text Lines(std::initializer_list<JsonText> members) {
   Text lines;
   for (const auto& [name, text] : members) {
     if (text.empty()) continue;

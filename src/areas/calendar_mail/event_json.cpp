@@ -7,13 +7,12 @@
 
 #include "areas/calendar_mail/event_properties.h"
 #include "platform/json.h"
+#include "result_codes.h"
 
 namespace {
 
 using Text = Welm::CStringT;
 using Welm::Take;
-
-constexpr int32_t kUnusable = 5002;
 
 /// Times come in UTC, with fractions of a second that nobody needs.
 Text WholeSeconds(Text time) {
@@ -97,7 +96,7 @@ Text Written(const Json::Value& json) {
 }  // namespace
 
 int32_t ParseEventItem(const Json::Value& json, CalendarEventItem& event) {
-  if (!json.isObject() || json["isCancelled"] == true) return kUnusable;
+  if (!json.isObject() || json["isCancelled"] == true) return ResultCode::kIncomplete;
   Text location, type;
   Take(json, {{"id", event.m_itemId},
               {"changeKey", event.m_changeKey},
@@ -112,7 +111,7 @@ int32_t ParseEventItem(const Json::Value& json, CalendarEventItem& event) {
               {"webLink", event.m_webLink},
               {"hideAttendees", event.m_hideAttendees},
               {"type", type}});
-  if (event.m_itemId.empty()) return kUnusable;
+  if (event.m_itemId.empty()) return ResultCode::kIncomplete;
   event.m_isOrganizerKnown |= json["isOrganizer"].isBool();
   event.m_isOutOfOffice |= !event.m_freeBusyStatus.CompareNoCase("OOF");
   if (!type.empty()) event.m_itemType = TypeNamed(type);
@@ -139,27 +138,27 @@ int32_t ParseEventItem(const Json::Value& json, CalendarEventItem& event) {
 
 int32_t ParseEventData(std::string_view body, CalendarEventItem& event) {
   Json::Value json;
-  if (!Welm::ParseJson(body, json)) return kUnusable;
+  if (!Welm::ParseJson(body, json)) return ResultCode::kIncomplete;
   if (!json.isObject() || !json.isMember("data")) return ParseEventItem(json, event);
   const Json::Value& data = json["data"];
-  return data.isArray() && !data.empty() ? ParseEventItem(data[0], event) : kUnusable;
+  return data.isArray() && !data.empty() ? ParseEventItem(data[0], event) : ResultCode::kIncomplete;
 }
 
 int32_t ParseEventListData(std::string_view body, Text& nextLink,
                            std::vector<CalendarEventItem>& events) {
   Json::Value json;
-  if (!Welm::ParseJson(body, json) || !json.isObject()) return kUnusable;
+  if (!Welm::ParseJson(body, json) || !json.isObject()) return ResultCode::kIncomplete;
   if (json.isMember("@odata.nextLink")) {
     nextLink.clear();
     Take(json, {{"@odata.nextLink", nextLink}});
   }
   const Json::Value& list = json[json.isMember("value") ? "value" : "data"];
-  if (!list.isArray()) return kUnusable;
+  if (!list.isArray()) return ResultCode::kIncomplete;
 
   const size_t known = events.size();
   events.reserve(known + list.size());
   for (const Json::Value& element : list) {
     if (ParseEventItem(element, events.emplace_back())) events.pop_back();
   }
-  return list.empty() || events.size() > known ? 0 : kUnusable;
+  return list.empty() || events.size() > known ? 0 : ResultCode::kIncomplete;
 }

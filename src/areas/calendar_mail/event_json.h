@@ -1,5 +1,5 @@
 // Events as Microsoft Graph writes them, and after it the product's notification service. What a
-// member should not be is passed over. All answer 0, or 5002 for what can't be used.
+// member should not be is passed over. All answer 0, or kIncomplete for what can't be used.
 #pragma once
 
 #include <json/value.h>

@@ -4,7 +4,6 @@
 #include <json/value.h>
 
 #include <initializer_list>
-#include <vector>
 
 #include "platform/text.h"
 
@@ -15,8 +14,6 @@ struct JsonText {
 
 /// Empty texts are left out.
 void SetTexts(Json::Value& json, std::initializer_list<JsonText> texts);
-
-Json::Value ListOf(const std::vector<Welm::CStringT>& texts);
 
 /// As calendars write it: {"dateTime": time, "timeZone": zone}.
 Json::Value Moment(const Welm::CStringT& time, const Welm::CStringT& zone);

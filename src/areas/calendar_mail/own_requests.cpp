@@ -23,7 +23,7 @@ RequestPtr Watch(HubCore& core, const CalendarStartStopWatchRequest& r, const ch
   const bool isValid = session.HasExpiry() && session.m_expiry >= Welm::Time::Now();
   Json::Value document;
   document["calendarType"] = r.m_calendarType;
-  document["calendarIds"] = ListOf(r.m_watchCalendarIds);
+  document["calendarIds"] = Welm::ArrayOf(r.m_watchCalendarIds);
   return Post(core.context, core.context.GetWebServerURL(), path)
       .RefuseIf(!isValid || r.m_calendarType == kNeverWatched || r.m_watchCalendarIds.empty())
       .Needs(session.m_value)
@@ -133,9 +133,7 @@ RequestPtr Translate(HubCore& core, const MailTranslationRequest& r, const char*
 }
 
 RequestPtr CreateTranslation(HubCore& core, MailTranslationRequest& r) {
-  Json::Value document;
-  document["text"] = r.m_text;
-  return Translate(core, r, "api/1.0/text", document);
+  return Translate(core, r, "api/1.0/text", Welm::ObjectOf({{"text", r.m_text}}));
 }
 
 RequestPtr CreateTranslations(HubCore& core, MailTranslationRequest& r) {
@@ -170,7 +168,7 @@ RequestPtr CreateCallAcceptance(CNVWebServiceContext& context, CCIRequest& r) {
 }
 
 void ReadCCIReply(CCIRequest& r, Reply& reply) {
-  r.m_replyRequestId = reply.Request().GetRequestID();
+  r.m_replyRequestId = reply.Id();
   r.m_replyStatus = reply.Status();
   r.m_success = HasArrived(reply) && r.IsSuccessStatus(r.m_replyStatus);
   r.m_responseBody = TrimmedBody(reply);
@@ -178,27 +176,19 @@ void ReadCCIReply(CCIRequest& r, Reply& reply) {
   reply.Request().GetResponseHeader("x-qm-trackingid", r.m_trackingId);
 }
 
-constexpr TypedRow kWatchRows[] = {
+constexpr TypedRow kRows[] = {
     Row<CreateWatchStart>(9802, FromReply<ReadWatchReply>),
     Row<CreateWatchStop>(9803, FromReply<ReadWatchReply>),
-};
-
-constexpr TypedRow kMailRows[] = {
     Row<CreateSmartCompose>(12400, FromReply<ReadMailReply>),
     Row<CreateDisclaimerStatus>(12401, FromReply<ReadMailReply>),
     Row<CreateSmartComposeSwitch>(12402, FromReply<ReadMailReply>),
     Row<CreateMailProvider>(12403, FromReply<ReadMailReply>),
     Row<CreateTranslation>(12500, FromReply<ReadMailReply>),
     Row<CreateTranslations>(12501, FromReply<ReadMailReply>),
-};
-
-constexpr TypedRow kContactCentreRows[] = {
     Row<CreateSignOut>(14001, FromReply<ReadCCIReply>),
     Row<CreateCallAcceptance>(14002, FromReply<ReadCCIReply>),
 };
 
 }  // namespace
 
-constinit const std::span<const TypedRow> g_watchRequests = kWatchRows,
-                                          g_ownMailRequests = kMailRows,
-                                          g_contactCentreRequests = kContactCentreRows;
+constinit const std::span<const TypedRow> g_ownRequests = kRows;

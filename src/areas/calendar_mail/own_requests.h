@@ -6,5 +6,4 @@
 
 #include "core/typed_requests.h"
 
-extern const std::span<const TypedRow> g_watchRequests, g_ownMailRequests, g_contactCentreRequests,
-    g_genericRequests;
+extern const std::span<const TypedRow> g_ownRequests, g_genericRequests;

@@ -1,8 +1,7 @@
 // Documents, what agents know of them, and their pages as images.
-#include <json/value.h>
-
 #include "areas/documents/service.h"
 #include "crypto/encodings.h"
+#include "platform/json.h"
 
 using namespace NV_webservice::httprequest;
 
@@ -61,10 +60,11 @@ int32_t CQuroCloudDocumentService::DownloadImageData(const DocDownloadParams_s& 
 }
 
 int32_t CQuroCloudDocumentService::DeleteWhiteboards(const DocIdListParams_s& p, Text& id) {
-  Json::Value body;
-  for (const Text& docId : p.docIds) body["docIdList"].append(docId);
-  return Send(
-      At(p.serverUrl, kDelete, 618, kDocuments).RefuseIf(p.docIds.empty()).Json(body).Finish(), id);
+  return Send(At(p.serverUrl, kDelete, 618, kDocuments)
+                  .RefuseIf(p.docIds.empty())
+                  .Json(Welm::ObjectOf({{"docIdList", Welm::ArrayOf(p.docIds)}}))
+                  .Finish(),
+              id);
 }
 
 // Agents.
@@ -116,9 +116,8 @@ int32_t CQuroCloudDocumentService::RequestSSR(const SSRRenderParams_s& p, Text& 
   body["objid"] = std::to_string(p.objId);
   Json::Value& events = body["data"] = Json::Value(Json::arrayValue);
   for (const SSRDataEvent_s& event : p.dataEvents) {
-    Json::Value& item = events.append({});
-    item["format"] = event.format ? "png" : "svg";
-    item["data_event"] = crypto::ToBase64(event.data);
+    events.append(Welm::ObjectOf(
+        {{"format", event.format ? "png" : "svg"}, {"data_event", crypto::ToBase64(event.data)}}));
   }
   return Send(AtAgent(p.host, kPost, 606, "ssr/v2")
                   .Needs(p.docId)

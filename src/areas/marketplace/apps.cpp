@@ -25,8 +25,9 @@ RequestPtr AskAboutPage(CMarketplace& client, Request& r, std::string_view path,
 }
 
 RequestPtr AskConfig(CMarketplace& client, MarketplaceQappJssdkConfig& r) {
-  return AskAboutPage(client, r, "quroapp/v1/jssdk/config",
-                      {{"js_api_lists", ListOf(r.m_jsApiList)}, {"sdk_version", r.m_sdkVersion}});
+  return AskAboutPage(
+      client, r, "quroapp/v1/jssdk/config",
+      {{"js_api_lists", Welm::ArrayOf(r.m_jsApiList)}, {"sdk_version", r.m_sdkVersion}});
 }
 
 RequestPtr AskCheck(CMarketplace& client, MarketplaceQappJssdkCheck& r) {

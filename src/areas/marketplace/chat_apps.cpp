@@ -11,7 +11,7 @@ using Text = Welm::CStringT;
 namespace {
 
 void PutIfAny(Json::Value& json, const char* name, const std::vector<Text>& texts) {
-  if (!texts.empty()) json[name] = ListOf(texts);
+  if (!texts.empty()) json[name] = Welm::ArrayOf(texts);
 }
 
 template <class Request>
@@ -61,7 +61,7 @@ RequestPtr AskSlashCommands(CMarketplace& client, MarketplaceSlashCommands& r) {
   TakeNextUsers(r);
   Json::Value body;
   body["pageNo"] = r.m_pageNo;
-  body["jids"] = ListOf(r.m_pageJids);
+  body["jids"] = Welm::ArrayOf(r.m_pageJids);
   return draft.NoCommonHeaders()
       .VersionQuery()
       .Header("X-Auth-Token", client.ForServerOf(r, client.Token()))
@@ -172,7 +172,7 @@ RequestPtr AskUnfurls(CMarketplace& client, MarketplaceChatAppsRequestUnfurls& r
   Json::Value& previews = body["previews"] = Json::Value(Json::arrayValue);
   for (const UnfurlPreviewRequest& preview : r.m_previews) {
     previews.append(Welm::ObjectOf(
-        {{"quroapp_id", preview.m_appId}, {"preview_ids", ListOf(preview.m_previewIds)}}));
+        {{"quroapp_id", preview.m_appId}, {"preview_ids", Welm::ArrayOf(preview.m_previewIds)}}));
   }
   Draft draft = ToChatApp(client, r, kPost, "client/chatapp/v1/unfurls");
   return WithClient(draft, client, r)

@@ -71,12 +71,6 @@ RequestPtr LaunchApp(CMarketplace& client, MarketplaceQappLaunch& r);
 /// How a chat is called in which an app was opened; empty for any other place.
 Welm::CStringT ChatTypeOf(int32_t contextKind);
 
-template <class Texts>
-Json::Value ListOf(const Texts& texts) {
-  Json::Value list(Json::arrayValue);
-  for (const Welm::CStringT& text : texts) list.append(text);
-  return list;
-}
 /// Only what has a value.
 inline void PutIfSet(Json::Value& json, const char* name, const Welm::CStringT& value) {
   if (!value.empty()) json[name] = value;

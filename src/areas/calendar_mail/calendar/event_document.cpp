@@ -18,10 +18,7 @@ bool IsText(const Text& text, const char* word) {
 // A new event.
 
 Json::Value DateOrMoment(const Text& time, const CalendarInsertEventRequest& event) {
-  if (!event.m_isAllDay) return Moment(time, event.m_timeZone);
-  Json::Value date;
-  date["date"] = time;
-  return date;
+  return event.m_isAllDay ? Welm::ObjectOf({{"date", time}}) : Moment(time, event.m_timeZone);
 }
 
 /// Nobody can be invited without an address.

@@ -106,7 +106,7 @@ void WriteFreeBusy(Draft& draft, CalendarGraphFreeBusyRequest& r) {
       .Needs(r.m_timeZone)
       .RefuseIf(r.m_schedules.empty());
   Json::Value document;
-  document["schedules"] = ListOf(r.m_schedules);
+  document["schedules"] = Welm::ArrayOf(r.m_schedules);
   document["startTime"] = Moment(r.m_startDateTime, r.m_timeZone);
   document["endTime"] = Moment(r.m_endDateTime, r.m_timeZone);
   JsonBody(draft.Path("me/calendar/getSchedule"), document)
@@ -147,10 +147,7 @@ Json::Value LocationsOf(const Text& locations) {
 }
 
 Json::Value HtmlBody(const Text& content) {
-  Json::Value body;
-  body["contentType"] = "HTML";
-  body["content"] = content;
-  return body;
+  return Welm::ObjectOf({{"contentType", "HTML"}, {"content", content}});
 }
 
 Json::Value DocumentOf(const CalendarGraphInsertEventRequest& r) {

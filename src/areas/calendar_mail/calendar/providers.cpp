@@ -1,4 +1,4 @@
-#include "areas/calendar_mail/calendar/providers.h"
+#include "areas/calendar_mail/calendar/service.h"
 
 #include "core/constants.h"
 #include "platform/json.h"

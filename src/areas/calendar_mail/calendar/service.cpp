@@ -1,6 +1,5 @@
 #include "areas/calendar_mail/calendar/service.h"
 
-#include "areas/calendar_mail/calendar/providers.h"
 #include "areas/calendar_mail/reply_parts.h"
 
 using namespace NV_webservice::httprequest;

@@ -1,11 +1,11 @@
-#include "areas/calendar_mail/mail/batches.h"
-
+// Many requests to a mailbox as one, each a part of the body.
+#include "areas/calendar_mail/mail/mail_row.h"
 #include "platform/guid.h"
 
-using Text = Welm::CStringT;
-using NV_webservice::httprequest::kNoContentType;
-
 namespace {
+
+using namespace mail_rows;
+using Text = Welm::CStringT;
 
 /// Ids come from other people's mail, and may not leave their place here either.
 Text IdIn(Draft& draft, const Text& id) {
@@ -57,8 +57,6 @@ void WriteQueries(Draft& draft, const Text& path, const std::vector<Text>& ids) 
       .Body(body + "--quro_batch_boundary--", kNoContentType);
 }
 
-}  // namespace
-
 void WriteLabelQueries(Draft& draft, MailLabelsRequest& r) {
   WriteLabelParts(draft, "GET ", r);
 }
@@ -97,3 +95,16 @@ void WriteMessageQueries(Draft& draft, MailMessagesRequest& r) {
   WriteQueries(draft, "/quromail/v1/users/" + IdIn(draft, r.m_userId) + "/messages/",
                r.m_messageIds);
 }
+
+constexpr MailRow kRows[] = {
+    Post<WriteLabelUpdates>(12004, "", kBatch),
+    Post<WriteLabelQueries>(12006, "", kBatch),
+    Post<WriteLabelDeletions>(12007, "", kBatch),
+    Post<WriteSettingQueries>(12056, "", kBatch),
+    Post<WriteThreadQueries>(12128, "", kBatch | kLarge),
+    Post<WriteMessageQueries>(12134, "", kBatch | kLarge),
+};
+
+}  // namespace
+
+constinit const std::span<const MailRow> g_mailBatchRows = kRows;

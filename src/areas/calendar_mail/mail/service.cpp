@@ -13,7 +13,8 @@ using enum MailRow::Trait;
 using Text = Welm::CStringT;
 
 QuroMailWebService::QuroMailWebService(HubCore& core) : m_core(core) {
-  for (const auto rows : {g_messageRows, g_sendingRows, g_mailSettingRows, g_mailServiceRows}) {
+  for (const auto rows :
+       {g_messageRows, g_sendingRows, g_mailBatchRows, g_mailSettingRows, g_mailServiceRows}) {
     Add(rows);
   }
   Add(g_graphMailRows, true);

@@ -8,6 +8,7 @@
 #include "core/constants.h"
 #include "platform/json.h"
 #include "platform/log.h"
+#include "result_codes.h"
 
 using namespace NV_webservice::httprequest;
 using Welm::Take;
@@ -16,7 +17,7 @@ namespace {
 
 using Text = Welm::CStringT;
 
-constexpr int32_t kRefused = 5040, kBusy = 5030, kUnusable = 5002, kUnreadable = -1;
+constexpr int32_t kRefused = 5040, kBusy = 5030, kUnreadable = -1;
 
 /// The reply's "data". Null, and the service's own `error`, when there is none.
 Json::Value DataOf(const Text& body, uint32_t& error) {
@@ -92,7 +93,7 @@ bool CQuroNWSWebService::NWS_DeleteEvent(Text& id, const Text& eventId, const Te
   return Send(252, draft.Finish(), id, [this, eventId](const Call& call) {
     uint32_t error = 0;
     DataOf(call.m_responseBody, error);
-    const int32_t code = !call.m_result && error ? kUnusable : call.m_result;
+    const int32_t code = !call.m_result && error ? ResultCode::kIncomplete : call.m_result;
     if (m_sink) m_sink->OnDeleteEvent(call.m_requestId, code, eventId);
   });
 }

@@ -1,6 +1,5 @@
 // Finds the server's address by the user's.
 #include "areas/calendar_mail/providers/exchange/client.h"
-#include "areas/calendar_mail/providers/exchange/replies.h"
 #include "areas/calendar_mail/providers/exchange/soap_reply.h"
 #include "httprequest/url_parts.h"
 
@@ -92,7 +91,7 @@ void CQuroExchangeWebService::OnDiscovered(const Search& search, Reply& reply) {
   std::vector<ExchangeAlternativeMailbox> mailboxes;
   if (status == kFound && !reply.Body().empty()) {
     if (IsHttps(search.url)) ewsUrl = ReadAnswer(reply.Body(), mailboxes);
-    code = ewsUrl.empty() ? kUnusable : 0;
+    code = ewsUrl.empty() ? ResultCode::kIncomplete : 0;
   }
-  if (m_sink) m_sink->OnAutodiscover(reply.Request().GetRequestID(), code, ewsUrl, mailboxes);
+  if (m_sink) m_sink->OnAutodiscover(reply.Id(), code, ewsUrl, mailboxes);
 }

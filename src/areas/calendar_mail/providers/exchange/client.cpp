@@ -1,6 +1,6 @@
 #include "areas/calendar_mail/providers/exchange/client.h"
 
-#include "areas/calendar_mail/providers/exchange/replies.h"
+#include "areas/calendar_mail/providers/exchange/soap_reply.h"
 #include "platform/log.h"
 
 using namespace NV_webservice::httprequest;
@@ -141,7 +141,7 @@ bool CQuroExchangeWebService::AskForMethods(Text& id, bool afterRefusal) {
       if (isTold && !IsMethodAmong(methods)) TellRefusal();
     } else if (m_sink) {
       const int32_t code = isTold ? 0 : CodeOfTransfer(reply);
-      m_sink->OnAuthenticationMethods(reply.Request().GetRequestID(), code, methods);
+      m_sink->OnAuthenticationMethods(reply.Id(), code, methods);
     }
   });
 }

@@ -3,7 +3,7 @@
 
 #include "areas/calendar_mail/providers/contact_phones.h"
 #include "areas/calendar_mail/providers/exchange/client.h"
-#include "areas/calendar_mail/providers/exchange/replies.h"
+#include "areas/calendar_mail/providers/exchange/soap_reply.h"
 #include "platform/log.h"
 
 using namespace NV_webservice::httprequest;
@@ -18,7 +18,7 @@ constexpr int32_t kServerError = 500, kServerBusy = 5036;
 /// 0: there is a text to read.
 int32_t CodeOfContacts(const Reply& reply) {
   if (reply.Status() == kServerError) return kServerError;
-  if (reply.HasFailed()) return kTransferFailed;
+  if (reply.HasFailed()) return ResultCode::kNoReply;
   return reply.Status() == 200 && !reply.Body().empty() ? 0 : CodeOfTransfer(reply);
 }
 
@@ -35,7 +35,7 @@ bool HasTooManyRequests(const SoapReply& soap) {
 int32_t Unreadable(const Reply& reply) {
   const int32_t code = CodeOfTransfer(reply);
   Welm::Log(Welm::LogLevel::Error, "[3REVA CQuroExchangeWebService] no contacts, result: ", code,
-            ", reqid: ", reply.Request().GetRequestID(), ", size: ", reply.Body().size());
+            ", reqid: ", reply.Id(), ", size: ", reply.Body().size());
   return code;
 }
 
@@ -91,9 +91,7 @@ bool CQuroExchangeWebService::EWS_ListContactFolders(Text& id) {
       folders = ReadFolders(list);
       if (!list) code = Unreadable(reply);
     }
-    if (m_contactsSink) {
-      m_contactsSink->OnListContactFolders(reply.Request().GetRequestID(), code, folders);
-    }
+    if (m_contactsSink) m_contactsSink->OnListContactFolders(reply.Id(), code, folders);
   });
 }
 
@@ -171,9 +169,9 @@ void CQuroExchangeWebService::OnContactIds(const ContactPage& page, const Reply&
   const XmlElement* const answer = soap.Answer("FindItem");
   const XmlElement* const folder = Find(answer, "m:RootFolder");
   const bool isOfAnother = page.account != m_accountNumber;
-  int32_t code = isOfAnother ? kTransferFailed : CodeOfContacts(reply);
+  int32_t code = isOfAnother ? ResultCode::kNoReply : CodeOfContacts(reply);
   ContactPage again = page;
-  again.id = reply.Request().GetRequestID();
+  again.id = reply.Id();
   Text id;
 
   if (code == kServerError && !page.IsWhole() && KnowsNoPages(soap)) {
@@ -199,9 +197,8 @@ void CQuroExchangeWebService::OnContactIds(const ContactPage& page, const Reply&
     }
   }
   if (m_contactsSink) {
-    m_contactsSink->OnRetrieveContactsIds(reply.Request().GetRequestID(), code, ids,
-                                          page.folderId.empty() ? "Contacts" : page.folderId,
-                                          isMoreComing);
+    m_contactsSink->OnRetrieveContactsIds(
+        reply.Id(), code, ids, page.folderId.empty() ? "Contacts" : page.folderId, isMoreComing);
   }
 }
 
@@ -264,7 +261,7 @@ bool CQuroExchangeWebService::EWS_RetrieveAllContacts(Text& id,
       m_contactsSink->OnNextPageToken(folderId, std::to_string(list.m_contacts.size()));
     }
     if (!m_contactsSink) return;  // the host may have left just now
-    m_contactsSink->OnRetrieveAllContacts(reply.Request().GetRequestID(), code, list, folderId);
+    m_contactsSink->OnRetrieveAllContacts(reply.Id(), code, list, folderId);
   });
 }
 
@@ -310,9 +307,7 @@ void CQuroExchangeWebService::TellContact(const Reply& reply, const char* operat
       code = Unreadable(reply);
     }
   }
-  if (m_contactsSink) {
-    m_contactsSink->OnContactChanged(reply.Request().GetRequestID(), code, list);
-  }
+  if (m_contactsSink) m_contactsSink->OnContactChanged(reply.Id(), code, list);
 }
 
 bool CQuroExchangeWebService::EWS_CreateContact(Text& id, const ThirdPartyContact& contact) {

@@ -2,14 +2,14 @@
 #include <algorithm>
 
 #include "areas/calendar_mail/providers/exchange/client.h"
-#include "areas/calendar_mail/providers/exchange/replies.h"
+#include "areas/calendar_mail/providers/exchange/soap_reply.h"
 
 using Text = Welm::CStringT;
 
 int32_t CodeOfCalendar(const Reply& reply, bool tellsRefusal) {
   constexpr int32_t kRefused = 5031;
   if (tellsRefusal && reply.Status() == kUnauthorizedStatus) return kRefused;
-  if (reply.HasFailed() || reply.Status() == 0) return kTransferFailed;
+  if (reply.HasFailed() || reply.Status() == 0) return ResultCode::kNoReply;
   return reply.Body().empty() ? CodeOfTransfer(reply) : 0;
 }
 
@@ -121,10 +121,10 @@ bool CQuroExchangeWebService::EWS_GetItem(const Text& itemId, const Text& change
       if (TextOf(Find(answer, "m:ResponseCode")) == "ErrorItemNotFound") {
         code = kNoSuchItem;
       } else if (!item || !ReadItem(item, event)) {
-        code = kUnusable;
+        code = ResultCode::kIncomplete;
       }
     }
-    if (m_sink) m_sink->OnGetItem(reply.Request().GetRequestID(), code, event, tag);
+    if (m_sink) m_sink->OnGetItem(reply.Id(), code, event, tag);
   };
   return SendMessage(184, {mailbox, email}, EwsGetItem(m_server, itemId, changeKey), id, read,
                      header);
@@ -144,7 +144,7 @@ bool CQuroExchangeWebService::EWS_GetItems(const Events& items, Text& id, const 
     if (!code) {
       const SoapReply soap(NeutralizeLinkBrackets(Text(reply.Body())));
       const XmlElement* const answers = soap.Answers("GetItem");
-      if (!answers) code = kUnusable;
+      if (!answers) code = ResultCode::kIncomplete;
       for (const XmlElement* answer : FindAll(answers, "m:GetItemResponseMessage")) {
         const XmlElement* const item = Find(answer, "m:Items/t:CalendarItem");
         CalendarEventItem event;
@@ -152,6 +152,6 @@ bool CQuroExchangeWebService::EWS_GetItems(const Events& items, Text& id, const 
         (event.m_itemType == kRecurringMaster ? masters : events).push_back(std::move(event));
       }
     }
-    if (m_sink) m_sink->OnGetItems(reply.Request().GetRequestID(), code, events, masters);
+    if (m_sink) m_sink->OnGetItems(reply.Id(), code, events, masters);
   });
 }

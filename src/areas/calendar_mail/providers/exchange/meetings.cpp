@@ -1,7 +1,6 @@
 // The meetings of a calendar: today's, and changes of them.
 #include "areas/calendar_mail/event_times.h"
 #include "areas/calendar_mail/providers/exchange/client.h"
-#include "areas/calendar_mail/providers/exchange/replies.h"
 #include "areas/calendar_mail/providers/exchange/soap_reply.h"
 
 using namespace NV_webservice::httprequest;
@@ -60,7 +59,7 @@ int32_t ReadFoundItems(const SoapReply& soap, std::vector<CalendarEventItem>& ev
     if (result == error.name) return error.code;
   }
   const XmlElement* const items = Find(answer, "m:RootFolder/t:Items");
-  if (result.empty() || !items) return kUnusable;
+  if (result.empty() || !items) return ResultCode::kIncomplete;
   for (const XmlElement* item : FindAll(items, "t:CalendarItem")) {
     events.push_back(ReadFoundItem(item));
   }
@@ -87,7 +86,7 @@ bool CQuroExchangeWebService::EWS_FindItem(const Text& email, Text& id, const Te
       const SoapReply soap(reply.Body());
       code = Learn(soap.ServerVersion()) ? kAskAgain : ReadFoundItems(soap, events);
     }
-    if (m_sink) m_sink->OnFindItem(reply.Request().GetRequestID(), code, events);
+    if (m_sink) m_sink->OnFindItem(reply.Id(), code, events);
   });
 }
 
@@ -109,7 +108,7 @@ void CQuroExchangeWebService::AskForTimeZone() {
           m_timeZone.id);
   const Markup header = BuildEwsSoapHeader({14, 0}, {});
   const auto read = [this](Reply& reply) {
-    if (reply.Request().GetRequestID() != m_timeZone.request) return;  // for another account
+    if (reply.Id() != m_timeZone.request) return;  // for another account
     m_timeZone.request.clear();
     if (reply.HasFailed()) return;
     const SoapReply soap(reply.Body());
@@ -138,16 +137,14 @@ bool CQuroExchangeWebService::EWS_GetFolderProperties(const Text& ownerEmail, co
       const SoapReply soap(reply.Body());
       const XmlElement* const answer = soap.Answer("GetFolder");
       const XmlElement* const rights = Find(answer, "m:Folders/t:CalendarFolder/t:EffectiveRights");
-      code = Find(answer, "m:ResponseCode") && rights ? 0 : kUnusable;
+      code = Find(answer, "m:ResponseCode") && rights ? 0 : ResultCode::kIncomplete;
       hasFullRights = !code;
       for (const char* const right : {"t:CreateAssociated", "t:CreateContents", "t:CreateHierarchy",
                                       "t:Delete", "t:Modify", "t:Read"}) {
         hasFullRights &= TextOf(Find(rights, right)) == "true";
       }
     }
-    if (m_sink) {
-      m_sink->OnGetFolderProperties(reply.Request().GetRequestID(), code, hasFullRights);
-    }
+    if (m_sink) m_sink->OnGetFolderProperties(reply.Id(), code, hasFullRights);
   });
 }
 
@@ -211,7 +208,7 @@ Markup CalendarOf(const Text& owner) {
 
 /// What became of one item.
 ExchangeItemChange ReadChange(const XmlElement* answer) {
-  if (AttributeOf(answer, "ResponseClass") != "Success") return {kUnusable};
+  if (AttributeOf(answer, "ResponseClass") != "Success") return {ResultCode::kIncomplete};
   const XmlElement* const id = Find(answer, "m:Items/t:CalendarItem/t:ItemId");
   return {0, AttributeOf(id, "Id"), AttributeOf(id, "ChangeKey")};
 }
@@ -252,7 +249,7 @@ bool CQuroExchangeWebService::EWS_CreateItem(const NewMeeting& m, const Text& em
   const Markup header = BuildEwsSoapHeader(m_server, mailbox, false, zone);
   const auto read = [this](Reply& reply) {
     const auto [code, item, key] = ReadOnlyChange(reply, "CreateItem");
-    if (m_sink) m_sink->OnCreateItem(reply.Request().GetRequestID(), code, item, key);
+    if (m_sink) m_sink->OnCreateItem(reply.Id(), code, item, key);
   };
   return SendMessage(186, {mailbox, email}, create, id, read, header);
 }
@@ -282,8 +279,7 @@ bool CQuroExchangeWebService::EWS_UpdateItem(const Text& itemId, const Text& cha
   return SendMessage(190, {mailbox, email}, Update(ItemChange(item, updates)), id,
                      [this](Reply& reply) {
                        const auto [code, newId, newKey] = ReadOnlyChange(reply, "UpdateItem");
-                       if (m_sink)
-                         m_sink->OnUpdateItem(reply.Request().GetRequestID(), code, newId, newKey);
+                       if (m_sink) m_sink->OnUpdateItem(reply.Id(), code, newId, newKey);
                      });
 }
 
@@ -313,13 +309,13 @@ bool CQuroExchangeWebService::EWS_UpdateItems(const Events& items, const Text& m
     if (!code) {
       const SoapReply soap(reply.Body());
       const XmlElement* const answers = soap.Answers("UpdateItem");
-      if (!answers) code = kUnusable;
+      if (!answers) code = ResultCode::kIncomplete;
       for (const XmlElement* answer : FindAll(answers, "m:UpdateItemResponseMessage")) {
         const ExchangeItemChange change = ReadChange(answer);
         if (!change.m_itemId.empty()) changed.push_back(change);
       }
     }
-    if (m_sink) m_sink->OnUpdateItems(reply.Request().GetRequestID(), code, changed);
+    if (m_sink) m_sink->OnUpdateItems(reply.Id(), code, changed);
   });
 }
 
@@ -339,7 +335,7 @@ bool CQuroExchangeWebService::EWS_DeleteRecurringItem(const Text& itemId, const 
                                         wholeSeries ? "AllOccurrences" : "SpecifiedOccurrenceOnly");
   return SendMessage(187, {mailbox, email}, deletion, id, [this](Reply& reply) {
     const int32_t code = ReadOnlyChange(reply, "DeleteItem").m_result;
-    if (m_sink) m_sink->OnDeleteItem(reply.Request().GetRequestID(), code);
+    if (m_sink) m_sink->OnDeleteItem(reply.Id(), code);
   });
 }
 
@@ -354,6 +350,6 @@ bool CQuroExchangeWebService::EWS_DeclineItem(const Text& itemId, const Text& ch
       XmlIfSet("<t:Body BodyType='HTML'>$</t:Body>", Unescape(message)), itemId, changeKey);
   return SendMessage(198, {mailbox, email}, decline, id, [this](Reply& reply) {
     const int32_t code = ReadOnlyChange(reply, "CreateItem").m_result;
-    if (m_sink) m_sink->OnDeclineItem(reply.Request().GetRequestID(), code);
+    if (m_sink) m_sink->OnDeclineItem(reply.Id(), code);
   });
 }

@@ -13,6 +13,8 @@
 #include <vector>
 
 #include "areas/calendar_mail/exchange_text.h"
+#include "core/reply.h"
+#include "result_codes.h"
 
 using XmlElement = tinyxml2::XMLElement;
 
@@ -40,3 +42,22 @@ class SoapReply {
 
   tinyxml2::XMLDocument m_document;
 };
+
+// What replies say apart from their text.
+
+constexpr int32_t kUnauthorizedStatus = 401;
+
+/// Problems with a company's own server aren't those of the network, so nobody looks for them.
+inline NV_webservice::httprequest::ConnectionPolicy ExchangePolicy() {
+  return {.proxyAuthPolicy = 1, .skipProxyProblemCheck = 1};
+}
+
+inline int32_t CodeOfTransfer(const Reply& reply) {
+  return reply.HasFailed() ? ResultCode::kNoReply : int32_t(reply.Request().GetErrorCode());
+}
+
+/// 0: there is a text to read. Only reading the calendar has a code of its own for a refused login.
+int32_t CodeOfCalendar(const Reply& reply, bool tellsRefusal = false);
+constexpr bool kTellsRefusal = true;
+
+int32_t ItemTypeNamed(const Welm::CStringT& name);

@@ -1,7 +1,6 @@
 // Changes of several events as one request, and what became of each.
 #include "areas/calendar_mail/event_batch.h"
 #include "areas/calendar_mail/providers/google/client.h"
-#include "areas/calendar_mail/providers/google/events.h"
 #include "core/constants.h"
 #include "httprequest/header_lines.h"
 #include "platform/json.h"
@@ -100,6 +99,6 @@ bool CQuroGoogleWebAPI::Events_Batch(const Secret& token, const Text& calendarId
     std::vector<GoogleBatchResult> results;
     int32_t code = CodeOfGoogle(reply);
     if (!code && !ReadParts(reply, results)) code = UnreadableFromGoogle(reply);
-    if (m_sink) m_sink->OnEventsBatch(reply.Request().GetRequestID(), code, results);
+    if (m_sink) m_sink->OnEventsBatch(reply.Id(), code, results);
   });
 }

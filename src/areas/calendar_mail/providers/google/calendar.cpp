@@ -1,7 +1,6 @@
 #include "areas/calendar_mail/event_times.h"
 #include "areas/calendar_mail/json_parts.h"
 #include "areas/calendar_mail/providers/google/client.h"
-#include "areas/calendar_mail/providers/google/events.h"
 #include "core/constants.h"
 #include "platform/json.h"
 
@@ -147,9 +146,7 @@ bool CQuroGoogleWebAPI::GetMyCalendarList(const Secret& token, const Text& pageT
       Take(json, {{"nextPageToken", nextPage}});
       return Welm::Member(json, "items").isArray();
     });
-    if (m_sink) {
-      m_sink->OnGetMyCalendarList(reply.Request().GetRequestID(), code, calendars, nextPage);
-    }
+    if (m_sink) m_sink->OnGetMyCalendarList(reply.Id(), code, calendars, nextPage);
   });
 }
 
@@ -160,7 +157,7 @@ bool CQuroGoogleWebAPI::GetMyCalendar(const Secret& token, const Text& calendarI
     GoogleCalendarListEntry calendar;
     const int32_t code = ReadFromGoogle(
         reply, [&](const Json::Value& json) { return ReadCalendar(json, calendar); });
-    if (m_sink) m_sink->OnGetMyCalendar(reply.Request().GetRequestID(), code, calendar);
+    if (m_sink) m_sink->OnGetMyCalendar(reply.Id(), code, calendar);
   });
 }
 
@@ -198,7 +195,7 @@ bool CQuroGoogleWebAPI::GetFreeBusyStatus(const Secret& token, const Text& calen
     std::vector<GoogleBusyPeriod> periods;
     const int32_t code = ReadFromGoogle(
         reply, [&](const Json::Value& json) { return ReadBusyPeriods(json, periods); });
-    if (m_sink) m_sink->OnGetFreeBusyStatus(reply.Request().GetRequestID(), code, periods);
+    if (m_sink) m_sink->OnGetFreeBusyStatus(reply.Id(), code, periods);
   });
 }
 
@@ -218,10 +215,7 @@ Json::Value Moment(Welm::Time time) {
 Json::Value Day(Welm::Time::Exploded day) {
   Text date;
   date.Format("%04d-%02d-%02d", day.year, day.month, day.day_of_month);
-  Json::Value json;
-  json["date"] = date;
-  json["dateTime"] = Json::nullValue;
-  return json;
+  return Welm::ObjectOf({{"date", date}, {"dateTime", Json::nullValue}});
 }
 
 /// An event's last day is the one before its end, so an end in the course of a day means the next.
@@ -238,17 +232,12 @@ Json::Value EndDay(Welm::Time end) {
 }
 
 Json::Value TimesOf(const NewMeeting& meeting) {
-  Json::Value json;
-  json["start"] = Moment(meeting.start);
-  json["end"] = Moment(meeting.end);
-  return json;
+  return Welm::ObjectOf({{"start", Moment(meeting.start)}, {"end", Moment(meeting.end)}});
 }
 
 void AddAttendees(Json::Value& json, std::span<const Text> addresses) {
   for (const Text& address : addresses) {
-    Json::Value attendee;
-    attendee["email"] = address;
-    json["attendees"].append(std::move(attendee));
+    json["attendees"].append(Json::objectValue)["email"] = address;
   }
 }
 
@@ -258,7 +247,7 @@ bool CQuroGoogleWebAPI::SendForEvent(Draft& draft, EventNotice notice, Text& id)
   return Send(draft, id, [this, notice](Reply& reply) {
     GoogleCalendarEvent event;
     const int32_t code = ReadEvent(reply, event);
-    if (m_sink) (m_sink->*notice)(reply.Request().GetRequestID(), code, event);
+    if (m_sink) (m_sink->*notice)(reply.Id(), code, event);
   });
 }
 
@@ -271,7 +260,7 @@ bool CQuroGoogleWebAPI::Events_Get(const Secret& token, const Text& calendarId, 
     GoogleCalendarEvent event;
     int32_t code = ReadEvent(reply, event);
     if (!code && !event.m_status.CompareNoCase("cancelled")) code = kCancelled;
-    if (m_sink) m_sink->OnEventsGet(reply.Request().GetRequestID(), code, event, context);
+    if (m_sink) m_sink->OnEventsGet(reply.Id(), code, event, context);
   });
 }
 
@@ -338,6 +327,6 @@ bool CQuroGoogleWebAPI::Events_Delete(const Secret& token, const Text& calendarI
     const bool isDeleted = !reply.HasFailed() && reply.Status() == kDeleted;
     int32_t code = isDeleted ? 0 : CodeOfGoogle(reply);
     if (!isDeleted && !code) code = UnreadableFromGoogle(reply);
-    if (m_sink) m_sink->OnEventsDelete(reply.Request().GetRequestID(), code);
+    if (m_sink) m_sink->OnEventsDelete(reply.Id(), code);
   });
 }

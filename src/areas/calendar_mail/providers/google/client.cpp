@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/constants.h"
+#include "result_codes.h"
 
 using namespace NV_webservice::httprequest;
 
@@ -64,17 +65,18 @@ bool CQuroGoogleWebAPI::Send(Draft& draft, Text& id, ReplyReader read) {
 }
 
 int32_t CodeOfGoogle(const Reply& reply) {
-  constexpr int32_t kTransferFailed = 5003, kNewTokenWanted = 5018;
+  constexpr int32_t kNewTokenWanted = 5018;
   const Row& row =
       *std::ranges::find(kRows, reply.Request().m_type, [](const Row& r) { return r.reader.type; });
   const bool hasText = !reply.Body().empty();
-  if (reply.HasFailed()) return kTransferFailed;
+  if (reply.HasFailed()) return ResultCode::kNoReply;
   if (reply.Status() == 401 &&
       (row.newToken == NewToken::Always || (row.newToken == NewToken::WithText && hasText))) {
     return kNewTokenWanted;
   }
   if (hasText) return 0;
-  return row.isSilenceFailure && !reply.Status() ? kTransferFailed : UnreadableFromGoogle(reply);
+  return row.isSilenceFailure && !reply.Status() ? ResultCode::kNoReply
+                                                 : UnreadableFromGoogle(reply);
 }
 
 int32_t ReadFromGoogle(Reply& reply, const std::function<bool(const Json::Value& json)>& read) {

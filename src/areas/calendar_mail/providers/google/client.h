@@ -82,3 +82,7 @@ inline int32_t UnreadableFromGoogle(const Reply& reply) {
 }
 /// 0: `read` has found what was asked for.
 int32_t ReadFromGoogle(Reply& reply, const std::function<bool(const Json::Value& json)>& read);
+
+/// False for an event without an id, and for one that the user has declined; what was read until
+/// then stays in the record.
+bool ReadGoogleEvent(const Json::Value& json, GoogleCalendarEvent& event);

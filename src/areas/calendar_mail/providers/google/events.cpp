@@ -1,4 +1,5 @@
-#include "areas/calendar_mail/providers/google/events.h"
+// Events as Google writes them.
+#include "areas/calendar_mail/providers/google/client.h"
 
 #include <cstring>
 

@@ -33,10 +33,7 @@ Text NameOfPhoneType(int32_t type) {
 }
 
 Json::Value PhoneOf(const Text& type, const Text& number) {
-  Json::Value phone;
-  phone["type"] = type;
-  phone["value"] = number;
-  return phone;
+  return Welm::ObjectOf({{"type", type}, {"value", number}});
 }
 
 void AddPhone(const Json::Value& json, ThirdPartyContact& contact) {
@@ -85,8 +82,9 @@ int32_t ReadPeople(Reply& reply, const std::function<bool(const Json::Value& jso
   const int32_t code =
       ReadFromGoogle(reply, [&](const Json::Value& json) { return isGood && read(json); });
   if (code) {
-    Welm::Log(Welm::LogLevel::Error, "3REVA - [CQuroGoogleWebAPI] can't read contacts, reqid: ",
-              reply.Request().GetRequestID(), ", size: ", reply.Body().size());
+    Welm::Log(Welm::LogLevel::Error,
+              "3REVA - [CQuroGoogleWebAPI] can't read contacts, reqid: ", reply.Id(),
+              ", size: ", reply.Body().size());
   }
   return code;
 }
@@ -105,7 +103,7 @@ bool CQuroGoogleWebAPI::SendForContacts(Draft& draft, Text& id, ReplyReader read
     if (reply.HasFailed() || reply.Status() != kUnauthorized) {
       read(reply);
     } else if (m_sink) {
-      m_sink->OnListCalendar(reply.Request().GetRequestID(), kNewTokenWanted, {}, {}, false);
+      m_sink->OnListCalendar(reply.Id(), kNewTokenWanted, {}, {}, false);
     }
   });
 }
@@ -124,9 +122,7 @@ bool CQuroGoogleWebAPI::ListFolders(const Secret& token, Text& id) {
       if (isRead) folders.push_back(folder);
       return isRead;
     });
-    if (m_contactsSink) {
-      m_contactsSink->OnListContactFolders(reply.Request().GetRequestID(), code, folders);
-    }
+    if (m_contactsSink) m_contactsSink->OnListContactFolders(reply.Id(), code, folders);
   });
 }
 
@@ -152,7 +148,7 @@ bool CQuroGoogleWebAPI::RetrieveAllContacts(const Secret& token, const Text& pag
     });
     if (m_contactsSink) m_contactsSink->OnNextPageToken(g_GoogleMyContactsGroup, nextPage);
     if (!m_contactsSink) return;  // the host may have left just now
-    m_contactsSink->OnRetrieveAllContacts(reply.Request().GetRequestID(), code, list, {});
+    m_contactsSink->OnRetrieveAllContacts(reply.Id(), code, list, {});
   });
 }
 
@@ -164,9 +160,7 @@ void CQuroGoogleWebAPI::TellContact(Reply& reply) {
   const int32_t code =
       ReadPeople(reply, [&](const Json::Value& json) { return ReadGooglePerson(json, contact); });
   if (!code) list.m_contacts.push_back(std::move(contact));
-  if (m_contactsSink) {
-    m_contactsSink->OnContactChanged(reply.Request().GetRequestID(), code, list);
-  }
+  if (m_contactsSink) m_contactsSink->OnContactChanged(reply.Id(), code, list);
 }
 
 bool CQuroGoogleWebAPI::CreateContact(const Secret& token, const ThirdPartyContact& contact,
@@ -226,7 +220,7 @@ bool CQuroGoogleWebAPI::SendUpdate(const Update& update, const Json::Value& pers
         json && Welm::Member(Welm::Member(*json, "error"), "code") == 400 &&
         Welm::Member(Welm::Member(*json, "error"), "status") == "FAILED_PRECONDITION";
     const bool mayRepeat = update.id.empty() && isOutdated;
-    if (mayRepeat && Repeat({update.token, update.contact, reply.Request().GetRequestID()})) return;
+    if (mayRepeat && Repeat({update.token, update.contact, reply.Id()})) return;
     TellContact(reply);
   });
 }

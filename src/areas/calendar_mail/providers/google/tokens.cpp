@@ -6,6 +6,7 @@
 #include "platform/json.h"
 #include "platform/numbers.h"
 #include "requests/private_texts.h"
+#include "result_codes.h"
 
 using namespace NV_webservice::httprequest;
 using Text = Welm::CStringT;
@@ -103,7 +104,6 @@ bool CQuroGoogleWebAPI::RefreshAccessTokenEx(const Secret& refreshToken, const T
       .Param("v", 1)
       .RefuseIf(!m_core.context.MayKnowUser(refreshUrl));
   return Send(draft, id, [this](Reply& reply) {
-    constexpr int32_t kUnreadable = 100;
     Secret access, refresh;
     Text url;
     int32_t expiresIn = 0, code = CodeOfGoogle(reply);
@@ -117,7 +117,7 @@ bool CQuroGoogleWebAPI::RefreshAccessTokenEx(const Secret& refreshToken, const T
       expiresIn = tokens.expiresin();
       code = message->result();
     } else if (!code) {
-      code = kUnreadable;
+      code = ResultCode::kUnreadable;
     }
     if (m_sink) {
       m_sink->OnRefreshAccessTokenEx(request.GetRequestID(), code, access, refresh, url, expiresIn,
@@ -147,6 +147,6 @@ bool CQuroGoogleWebAPI::GetUserProfile(const Secret& token, Text& id) {
     } else if (!code) {
       code = UnreadableFromGoogle(reply);
     }
-    if (m_sink) m_sink->OnGetUserProfile(reply.Request().GetRequestID(), code, profile);
+    if (m_sink) m_sink->OnGetUserProfile(reply.Id(), code, profile);
   });
 }

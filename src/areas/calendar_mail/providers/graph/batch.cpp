@@ -2,9 +2,9 @@
 #include "areas/calendar_mail/event_json.h"
 #include "areas/calendar_mail/event_properties.h"
 #include "areas/calendar_mail/providers/graph/client.h"
-#include "areas/calendar_mail/providers/graph/event_query.h"
 #include "core/constants.h"
 #include "platform/json.h"
+#include "result_codes.h"
 
 using namespace NV_webservice::httprequest;
 using Text = Welm::CStringT;
@@ -31,15 +31,14 @@ Json::Value Part(const Text& url, const CalendarEventItem& event) {
 
 /// 0 when at least one event was written.
 int32_t ReadParts(const Text& body, std::vector<CalendarEventItem>& events) {
-  constexpr int32_t kUnusable = 5002;
   Json::Value json;
-  if (!Welm::ParseJson(body, json)) return kUnusable;
+  if (!Welm::ParseJson(body, json)) return ResultCode::kIncomplete;
   for (const Json::Value& part : Welm::Member(json, "responses")) {
     if (Welm::Member(part, "status") != 200) continue;
     CalendarEventItem event;
     if (!ParseEventItem(Welm::Member(part, "body"), event)) events.push_back(std::move(event));
   }
-  return events.empty() ? kUnusable : 0;
+  return events.empty() ? ResultCode::kIncomplete : 0;
 }
 
 }  // namespace

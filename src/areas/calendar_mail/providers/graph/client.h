@@ -76,3 +76,8 @@ class CQuroGraphWebService : public IQuroGraphWebService, public HubService, pri
   IQuroGraphUnauthorizedListener* m_listener = nullptr;
   std::map<Text, Text> m_patience;  // how many seconds a folder's next request waits
 };
+
+/// Asks for all of an event, with the product's properties.
+Draft& AddEventQuery(Draft& draft, bool withAttachments = false);
+/// The same for an address inside a body, with its "?".
+const Welm::CStringT& EventQuery();

@@ -3,6 +3,7 @@
 #include "platform/json.h"
 #include "platform/log.h"
 #include "platform/numbers.h"
+#include "result_codes.h"
 
 using namespace NV_webservice::httprequest;
 using Text = Welm::CStringT;
@@ -18,7 +19,7 @@ Draft CQuroGraphWebService::Contacts(HttpMethod method) {
 
 namespace {
 
-constexpr int32_t kUnreadable = 100, kNoPatience = 5036;
+constexpr int32_t kNoPatience = 5036;
 
 void TakePhones(const Json::Value& json, int32_t type, ThirdPartyContact& contact) {
   std::vector<Text> numbers;
@@ -59,7 +60,8 @@ struct Links {
 
 int32_t ReadPage(const Text& body, ThirdPartyContactList& list, Links& links) {
   Json::Value json;
-  if (!Welm::ParseJson(body, json) || !Welm::Member(json, "value").isArray()) return kUnreadable;
+  if (!Welm::ParseJson(body, json) || !Welm::Member(json, "value").isArray())
+    return ResultCode::kUnreadable;
   Take(json, {{"@odata.nextLink", links.next}, {"@odata.deltaLink", links.delta}});
   for (const Json::Value& contact : json["value"]) ReadContact(contact, list);
   return 0;
@@ -68,12 +70,13 @@ int32_t ReadPage(const Text& body, ThirdPartyContactList& list, Links& links) {
 int32_t ReadOne(const Text& body, ThirdPartyContactList& list) {
   Json::Value json;
   if (Welm::ParseJson(body, json)) ReadContact(json, list);
-  return list.m_contacts.empty() && list.m_removed.empty() ? kUnreadable : 0;
+  return list.m_contacts.empty() && list.m_removed.empty() ? ResultCode::kUnreadable : 0;
 }
 
 int32_t ReadFolders(const Text& body, std::vector<ThirdPartyContactFolder>& folders) {
   Json::Value json;
-  if (!Welm::ParseJson(body, json) || !Welm::Member(json, "value").isArray()) return kUnreadable;
+  if (!Welm::ParseJson(body, json) || !Welm::Member(json, "value").isArray())
+    return ResultCode::kUnreadable;
   ThirdPartyContactFolder root{.m_displayName = "Contacts", .m_source = kGraphContacts};
   for (const Json::Value& element : json["value"]) {
     ThirdPartyContactFolder folder{.m_source = kGraphContacts};

@@ -4,15 +4,16 @@
 #include "areas/calendar_mail/event_times.h"
 #include "areas/calendar_mail/json_parts.h"
 #include "areas/calendar_mail/providers/graph/client.h"
-#include "areas/calendar_mail/providers/graph/event_query.h"
 #include "areas/calendar_mail/request_parts.h"
+#include "platform/json.h"
+#include "result_codes.h"
 
 using namespace NV_webservice::httprequest;
 using Text = Welm::CStringT;
 
 namespace {
 
-constexpr int32_t kUnusable = 5002, kPageSize = 1000;
+constexpr int32_t kPageSize = 1000;
 
 Draft& PreferText(Draft& draft) {
   return draft.Header("Prefer", R"(outlook.body-content-type="text")");
@@ -23,7 +24,25 @@ Draft& PreferUtc(Draft& draft) {
   return draft.Header("Prefer", R"(outlook.timezone="Greenwich Standard Time")");
 }
 
+const Text& Expansion() {
+  static const Text text = ExpandGraphProperties(
+      {"QURO_CheckInStatus", "EVENT-USER-ID", "QURO_AbsentTimesForRecurringMeeting",
+       "QURO_ConferenceNumber", "QURO_ConferencePassword"});
+  return text;
+}
+
 }  // namespace
+
+Draft& AddEventQuery(Draft& draft, bool withAttachments) {
+  Text expansion = Expansion();
+  if (withAttachments) expansion += Escaped(",attachments($select=id,name,size)").text;
+  return draft.Query("$select", "*").Query("$expand", AsGiven(expansion));
+}
+
+const Text& EventQuery() {
+  static const Text query = "?$select=*&$expand=" + Expansion();
+  return query;
+}
 
 Draft CQuroGraphWebService::Calendar(HttpMethod method, const Text& calendarId) {
   Draft draft = Ask(method, m_server);
@@ -65,7 +84,7 @@ bool CQuroGraphWebService::SendForPage(Draft& draft, const std::shared_ptr<Event
       Draft next = Calendar(kGet, {});
       FollowLink(next, nextLink).Bearer(list->token.Reveal()).RefuseIf(--list->pagesLeft == 0);
       if (SendForPage(next, list)) return;
-      code = kUnusable;
+      code = ResultCode::kIncomplete;
     }
     if (m_sink) (m_sink->*list->notice)(call.m_requestId, code, list->events);
   });
@@ -124,25 +143,14 @@ bool CQuroGraphWebService::Graph_GetAttachment(Text& id, const Text& calendarId,
 
 namespace {
 
-Json::Value Named(const char* member, const Text& text) {
-  Json::Value json;
-  json[member] = text;
-  return json;
-}
-
 Json::Value PlainBody(const Text& text) {
-  Json::Value json = Named("content", text);
-  json["contentType"] = "text";
-  return json;
+  return Welm::ObjectOf({{"content", text}, {"contentType", "text"}});
 }
 
 Json::Value Attendees(const std::vector<Text>& addresses) {
   Json::Value json(Json::arrayValue);
   for (const Text& address : addresses) {
-    if (address.empty()) continue;
-    Json::Value attendee;
-    attendee["emailAddress"] = Named("address", address);
-    json.append(std::move(attendee));
+    if (!address.empty()) json.append(Json::objectValue)["emailAddress"]["address"] = address;
   }
   return json;
 }
@@ -163,7 +171,7 @@ bool CQuroGraphWebService::Graph_CreateItem(Text& id, const Text& calendarId, co
   if (!m.subject.empty()) json["subject"] = m.subject;
   if (!m.body.empty()) json["body"] = PlainBody(m.body);
   if (!m.attendees.empty()) json["attendees"] = Attendees(m.attendees);
-  if (!m.location.empty()) json["location"] = Named("displayName", m.location);
+  if (!m.location.empty()) json["location"]["displayName"] = m.location;
   AddPropertyIfSet(json, "EVENT-USER-ID", m.eventUserId);
   AddPropertyIfSet(json, "QURO_EventOptions", m.eventUserId.empty() ? "" : "512");
   AddPropertyIfSet(json, "QURO_CheckInStatus", !m.checkIn ? "" : m.checkIn == 1 ? "1" : "0");
@@ -202,7 +210,7 @@ bool CQuroGraphWebService::Graph_UpdateItem(Text& id, const Text& calendarId, co
   if (patch.subject) json["subject"] = *patch.subject;
   if (patch.body) json["body"] = PlainBody(*patch.body);
   if (patch.attendees) json["attendees"] = Attendees(*patch.attendees);
-  if (patch.location) json["location"] = Named("displayName", *patch.location);
+  if (patch.location) json["location"]["displayName"] = *patch.location;
   for (const char* const name : kProperties) {
     if (patch.propertyName == name) AddGraphProperty(json, name, patch.propertyValue);
   }
