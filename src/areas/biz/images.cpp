@@ -40,19 +40,15 @@ std::string Serialized(const qAutoAvatarRequestEntity& r) {
   if (r.m_autoGenData) avatar.set_auto_gen_data(Utf8(*r.m_autoGenData));
   return avatar.SerializeAsString();
 }
-RequestPtr AskSaveAvatar(HubCore& core, const qAutoAvatarRequestEntity& r) {
+RequestPtr SendAvatar(HubCore& core, const qAutoAvatarRequestEntity& r, const char* path) {
   const std::string avatar = Serialized(r);
-  return ToOwnDomain(core, kPost, r.m_domain, "profile/auto_avatar/save")
-      .Needs(avatar)
-      .Body(avatar, kProtobuf)
-      .Finish();
+  return ToOwnDomain(core, kPost, r.m_domain, path).Needs(avatar).Body(avatar, kProtobuf).Finish();
+}
+RequestPtr AskSaveAvatar(HubCore& core, const qAutoAvatarRequestEntity& r) {
+  return SendAvatar(core, r, "profile/auto_avatar/save");
 }
 RequestPtr AskUpdateAvatar(HubCore& core, const qAutoAvatarRequestEntity& r) {
-  const std::string avatar = Serialized(r);
-  return ToOwnDomain(core, kPost, r.m_domain, "profile/auto_avatar/update")
-      .Needs(avatar)
-      .Body(avatar, kProtobuf)
-      .Finish();
+  return SendAvatar(core, r, "profile/auto_avatar/update");
 }
 RequestPtr AskDeleteAvatar(HubCore& core, const qAutoAvatarRequestEntity& r) {
   const std::string avatar = Serialized(r);
