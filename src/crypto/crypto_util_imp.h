@@ -41,7 +41,7 @@ class QuroCryptoUtilImp : public WelmCryptoUtil,
                           size_t& length) override;
   bool Base64DecodeStringExact(const CStringT& text, size_t count, CStringT& bytes,
                                size_t& length) override;
-  void FreeBuffer(char* buffer) override;
+  void FreeBuffer(char* buffer) override { delete[] buffer; }
 
   bool UrlEscape(const CStringT& text, CStringT& escaped) override;
   bool UrlUnescape(const CStringT& escaped, CStringT& text, bool plusAsSpace) override;
@@ -50,20 +50,28 @@ class QuroCryptoUtilImp : public WelmCryptoUtil,
 
   bool LocalDBEncode(const CStringT& text, CStringT& encoded, int mode) override;
   bool LocalDBDecode(const CStringT& encoded, CStringT& text, int mode) override;
-  bool LocalDBDecodeLegacy(const CStringT& encoded, CStringT& text) override;
-  bool EncodeLocalData(const CStringT& text, CStringT& out, int mode) override;
-  bool DecodeLocalData(const CStringT& text, CStringT& out, int mode) override;
+  bool LocalDBDecodeLegacy(const CStringT& encoded, CStringT& text) override {
+    return LocalDBDecode(encoded, text, 0);
+  }
+  bool EncodeLocalData(const CStringT& text, CStringT& out, int mode) override {
+    return LocalDBEncode(text, out, mode);
+  }
+  bool DecodeLocalData(const CStringT& text, CStringT& out, int mode) override {
+    return LocalDBDecode(text, out, mode);
+  }
 
   // Protected texts
 
   using WelmCryptoUtil::HmacSha256;
   bool HmacSha256(const CStringT& key, const CStringT& message, CStringT& digest) override;
 
-  bool ProtectSensitiveData(const CStringT& text, CStringT& out, int mode) override;
+  bool ProtectSensitiveData(const CStringT& text, CStringT& out, int mode) override {
+    return ProtectData(text, out, mode);
+  }
   bool ProtectData(const CStringT& text, CStringT& out, int mode) override;
   bool UnprotectData(const CStringT& text, CStringT& out, int mode) override;
-  bool HasProtectionKey(int mode) override;
-  const CStringT& GetKeyFingerprint() override;
+  bool HasProtectionKey(int mode) override { return mode == 1 && !m_secondKey.empty(); }
+  const CStringT& GetKeyFingerprint() override { return m_keyFingerprint; }
   bool SetProtectionSecrets(const CStringT& secret, const CStringT& secondSecret) override;
   bool IsKeyReady() override;
   /// Has the same secrets, for use on another thread.

@@ -82,10 +82,6 @@ bool QuroCryptoUtilImp::Base64DecodeStringExact(const CStringT& text, size_t cou
   return DecodeToText(Start(text, count), kCut, bytes, length);
 }
 
-void QuroCryptoUtilImp::FreeBuffer(char* buffer) {
-  delete[] buffer;
-}
-
 bool QuroCryptoUtilImp::UrlEscape(const CStringT& text, CStringT& escaped) {
   const bool isEmpty = text.empty();
   escaped = crypto::UrlEscape(text);
@@ -125,18 +121,6 @@ bool QuroCryptoUtilImp::LocalDBDecode(const CStringT& encoded, CStringT& text, i
   CStringT encrypted;
   return mode == 1 && crypto::FromBase64(encoded, encrypted) &&
          AES256_Decode(encrypted, m_secondKey, {}, text, 0, EncryptAlg::Gcm);
-}
-
-bool QuroCryptoUtilImp::LocalDBDecodeLegacy(const CStringT& encoded, CStringT& text) {
-  return LocalDBDecode(encoded, text, 0);
-}
-
-bool QuroCryptoUtilImp::EncodeLocalData(const CStringT& text, CStringT& out, int mode) {
-  return LocalDBEncode(text, out, mode);
-}
-
-bool QuroCryptoUtilImp::DecodeLocalData(const CStringT& text, CStringT& out, int mode) {
-  return LocalDBDecode(text, out, mode);
 }
 
 }  // namespace NV_webservice

@@ -60,18 +60,6 @@ std::shared_ptr<quro_data::IDataProtector> QuroCryptoUtilImp::CopyProtector() co
   return copy;
 }
 
-bool QuroCryptoUtilImp::HasProtectionKey(int mode) {
-  return mode == 1 && !m_secondKey.empty();
-}
-
-const CStringT& QuroCryptoUtilImp::GetKeyFingerprint() {
-  return m_keyFingerprint;
-}
-
-bool QuroCryptoUtilImp::ProtectSensitiveData(const CStringT& text, CStringT& out, int mode) {
-  return ProtectData(text, out, mode);
-}
-
 bool QuroCryptoUtilImp::ProtectData(const CStringT& text, CStringT& out, int mode) {
   if (text.empty()) return false;
   CStringT encrypted, iv;

@@ -21,12 +21,9 @@ FeatureOptions JoinFeatureOptionsBitset(int64_t first, int64_t second, int64_t t
   return bits(first) | bits(second) << 64 | bits(third) << 128;
 }
 
-void SplitFeatureOptionsBitset(const FeatureOptions& options, int64_t& first, int64_t& second,
-                               int64_t& third) {
-  const FeatureOptions word(~uint64_t(0));
-  first = int64_t((options & word).to_ullong());
-  second = int64_t((options >> 64 & word).to_ullong());
-  third = int64_t((options >> 128 & word).to_ullong());
+/// The first 64 options, the next ones, or the last.
+int64_t FeatureOptionsWord(const FeatureOptions& options, size_t index) {
+  return int64_t((options >> 64 * index & FeatureOptions(~uint64_t(0))).to_ullong());
 }
 
 void LogError(const char* text) {
@@ -118,11 +115,9 @@ void ReadFeatureOptions(const CloudPBXEx& m, CloudPBXData& r) {
 
 void WriteFeatureOptions(const CloudPBXData& r, CloudPBXEx& m) {
   if (!r.featureOptions.present) return;
-  int64_t first, second, third;
-  SplitFeatureOptionsBitset(r.featureOptions.value, first, second, third);
-  m.set_featureoption(first);
-  m.set_featureoption2(second);
-  m.set_featureoption3(third);
+  m.set_featureoption(FeatureOptionsWord(r.featureOptions.value, 0));
+  m.set_featureoption2(FeatureOptionsWord(r.featureOptions.value, 1));
+  m.set_featureoption3(FeatureOptionsWord(r.featureOptions.value, 2));
 }
 
 // Proxy servers come in groups, and are kept one by one, the most important first. A record without
@@ -179,11 +174,9 @@ void ReadFeatureOptions(const ProfileEx& m, PBXProfileData& r) {
 
 void WriteFeatureOptions(const PBXProfileData& r, ProfileEx& m) {
   if (!r.featureOptions.present) return;
-  int64_t first, second, third;
-  SplitFeatureOptionsBitset(r.featureOptions.value, first, second, third);
-  m.set_featureoptions(first);
-  m.set_featureoptions2(second);
-  m.set_featureoptions3(third);
+  m.set_featureoptions(FeatureOptionsWord(r.featureOptions.value, 0));
+  m.set_featureoptions2(FeatureOptionsWord(r.featureOptions.value, 1));
+  m.set_featureoptions3(FeatureOptionsWord(r.featureOptions.value, 2));
 }
 
 // What rarely changes for a user.
@@ -227,9 +220,7 @@ void ReadFeatureOptions(const StaticProfileEx& m, PBXStaticProfileData& r) {
 /// There is room for the first 64 only.
 void WriteFeatureOptions(const PBXStaticProfileData& r, StaticProfileEx& m) {
   if (!r.featureOptions.present) return;
-  int64_t first, second, third;
-  SplitFeatureOptionsBitset(r.featureOptions.value, first, second, third);
-  m.set_featureoptions(first);
+  m.set_featureoptions(FeatureOptionsWord(r.featureOptions.value, 0));
 }
 
 void DropEmptyCallControl(const PBXStaticProfileData&, StaticProfileEx& m) {

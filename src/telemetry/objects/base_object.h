@@ -8,7 +8,10 @@
 
 namespace QuroSnowplow {
 
-template <class I>
+/// The collector takes events in an envelope, and entities without one.
+enum ObjectKind { kEntity, kEvent };
+
+template <class I, ObjectKind kind>
 class BaseObject : public I, public ISnowplowJsonSerial {
  public:
   explicit BaseObject(const ObjectSchema& schema) : m_record(schema) {}
@@ -71,16 +74,8 @@ class BaseObject : public I, public ISnowplowJsonSerial {
     return m_record.Validate();
   }
 
-  bool getJson(Json::Value& out) override {
-    const bool valid = validate();
-    m_record.Write(out);
-    return valid;
-  }
-  bool writeJson(std::string& out) override {
-    const bool valid = validate();
-    m_record.Write(out);
-    return valid;
-  }
+  bool getJson(Json::Value& out) override { return Write(out); }
+  bool writeJson(std::string& out) override { return Write(out); }
 
   void* queryInterface(int id) override {
     if (id == -1) return static_cast<ISnowplowObject*>(this);
@@ -97,21 +92,15 @@ class BaseObject : public I, public ISnowplowJsonSerial {
     m_record.SetValue(slot, value);
     return this;
   }
-};
 
-template <class I>
-class BaseEvent : public BaseObject<I> {
- public:
-  using BaseObject<I>::BaseObject;
-
-  bool getJson(Json::Value& out) override { return Write(out); }
-  bool writeJson(std::string& out) override { return Write(out); }
-
- private:
   template <class Output>
   bool Write(Output& out) {
-    const bool valid = this->validate();
-    this->m_record.WriteEvent(out);
+    const bool valid = validate();
+    if constexpr (kind == kEvent) {
+      m_record.WriteEvent(out);
+    } else {
+      m_record.Write(out);
+    }
     return valid;
   }
 };
