@@ -88,6 +88,7 @@ void MeasureHeaders(benchmark::State& state, AddHeaders add) {
 struct SignedIn {
   SignedIn() {
     StartHost();
+    core.context.SetWebServer("https://w.example");  // strangers would learn less
     core.session.SetMemo(kWebSessionMemo, "9f2c6a0e7d5b4c3a8e1f0b9d6c7a5e4f");
   }
   HubCore core;

@@ -62,11 +62,12 @@ void AddClientVersionParam(CHttpRequest& request) {
 }
 
 bool CNVWebServiceContext::AddCommonHeaders(CHttpRequest& request, const HeaderChoice& wanted) {
+  const auto announced = GetAnnouncedHosts();
   HeaderChoice choice = wanted;
-  choice.identity &= MayKnowUser(request.GetURL());
+  choice.identity &= NV_webservice::httprequest::MayKnowUser(request.GetURL(), announced.get());
   request.m_preparedAt = std::chrono::steady_clock::now();
   request.SetHeaderFlags(Pack(choice));
-  request.SetAnnouncedHosts(GetAnnouncedHosts());
+  request.SetAnnouncedHosts(announced);
   AddAcceptLanguageHeader(request, choice.language);
   AddLocaleHeader(request);
   return !choice.identity || AddClientIdentityHeaders(request, choice);

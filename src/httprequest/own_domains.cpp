@@ -75,7 +75,7 @@ bool IsOwnDomainURL(const Welm::CStringT& url) {
 bool MayKnowUser(const Welm::CStringT& url, const HostSet* announced) {
   const Welm::CStringT host = CertifiedHost(url);
   if (host.empty() || !IsHttps(url)) return false;
-  return IsOwnDomainURL(url) || (announced && announced->contains(host));
+  return (announced && announced->contains(host)) || IsOwnDomainURL(url);
 }
 
 bool IsGovDomainURL(const Welm::CStringT& url) {
