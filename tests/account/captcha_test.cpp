@@ -59,7 +59,7 @@ TEST_F(Captchas, AreLoadedOnceForAllWhoMeetThemTogether) {
   for (int i = 0; i < kCallCount; ++i) Ask();
   HearUntil("OnRecaptchaFilesResult");
   const std::string folder = Welm::FolderOf(host.files.imagePath);
-  ASSERT_TRUE(TickUntil([&] { return web.Requests("/user/mfa/sendsms").size() == kCallCount; }));
+  ASSERT_TRUE(TickUntilQuiet());  // a call that meets it after the answer would want another one
   api.ConfirmRecaptchaChallenge("7k2m", 0);
   ASSERT_TRUE(TickUntil([&] { return host.Notes().size() == kCallCount; }));
   EXPECT_EQ(web.Requests("/image").size(), 1u);

@@ -156,12 +156,19 @@ TEST_F(Sessions, LeaveNothingToTheNextUser) {
 }
 
 TEST_F(Sessions, EndWhateverHasNotLeftInOneWay) {
-  constexpr size_t kCallCount = 40;
+  constexpr size_t kCallCount = 40, kAtATime = 20;
   SignIn("k1");
   Gate call;
   web.On("/call", call.Before(Result(0)));
   for (size_t i = 0; i < kCallCount; ++i) Call();
-  ASSERT_TRUE(TickUntil([&] { return !web.Requests("/call").empty(); }));
+  ASSERT_TRUE(TickUntil([&] {
+    size_t held = 0;  // since their server is busy with others
+    core.client->VisitRunningRequests([&](const auto& request) {
+      held += request.WasQueued();
+      return false;
+    });
+    return held == kCallCount - kAtATime;
+  }));
   Welm::CStringT id;
   ASSERT_TRUE(api.Logout("", id, nullptr));
   call.Open();
