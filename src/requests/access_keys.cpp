@@ -2,7 +2,7 @@
 
 #include <response.pb.h>
 
-#include "requests/options.h"
+#include "model/options.h"
 
 namespace {
 

@@ -231,6 +231,11 @@ inline Draft Post(CNVWebServiceContext& context, const Welm::CStringT& server,
                   std::string_view path, int32_t type = NV_webservice::httprequest::kTypedRequest) {
   return {context, NV_webservice::httprequest::kPost, server, path, type};
 }
+/// To the usual web server.
+inline Draft Post(CNVWebServiceContext& context, std::string_view path,
+                  int32_t type = NV_webservice::httprequest::kTypedRequest) {
+  return Post(context, context.GetWebServerURL(), path, type);
+}
 inline Draft Put(CNVWebServiceContext& context, const Welm::CStringT& server, std::string_view path,
                  int32_t type = NV_webservice::httprequest::kTypedRequest) {
   return {context, NV_webservice::httprequest::kPut, server, path, type};

@@ -1,5 +1,9 @@
 #include "requests/flat_json.h"
 
+#include "httprequest/header_lines.h"
+
+using NV_webservice::httprequest::Trimmed;
+
 namespace {
 
 /// What stands in quotes is whole, and an escaped quote doesn't end it.
@@ -13,13 +17,6 @@ size_t FindOutsideQuotes(std::string_view text, char wanted) {
       return i;
   }
   return text.npos;
-}
-
-Welm::CStringT Trimmed(std::string_view text) {
-  Welm::CStringT trimmed(text);
-  trimmed.TrimLeft();
-  trimmed.TrimRight();
-  return trimmed;
 }
 
 bool IsQuoted(const Welm::CStringT& text) {

@@ -2,13 +2,13 @@
 
 #include <response.pb.h>
 
+#include "model/options.h"
 #include "model/reply_models.h"
 #include "model/user_profile.h"
 #include "platform/deployment.h"
 #include "platform/host.h"
 #include "platform/machine.h"
 #include "platform/settings.h"
-#include "requests/options.h"
 #include "requests/shared_parts.h"
 #include "web_service_host_app.h"
 

@@ -5,9 +5,9 @@
 #include <algorithm>
 
 #include "crypto/encodings.h"
+#include "model/options.h"
 #include "platform/stores.h"
 #include "qNet/url_request_client.h"
-#include "requests/options.h"
 
 using com::norvane::webapp::proto::Response;
 

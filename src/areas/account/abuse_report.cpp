@@ -31,7 +31,7 @@ int AccountCalls::SubmitTNSReport(const Welm::CStringT& reporterEmail,
   if (!m_hub.localAddress.empty()) report["ipAddr"] = m_hub.localAddress;
   Welm::CStringT requestId;
   return Submit(m_hub, requestId,
-                Post(context, context.GetWebServerURL(), "tns/report/submit", kReport)
+                Post(context, "tns/report/submit", kReport)
                     .Needs(reporterEmail)
                     .Needs(reporterName)
                     .With(&CNVWebServiceContext::AddClientID2Header)

@@ -38,7 +38,7 @@ constexpr int32_t kGoodStatus = 200;
 
 /// The web server wants to know the client's version with most calls.
 inline Draft AskWebServer(HubCore& hub, std::string_view path, int32_t type) {
-  Draft draft = Post(hub.context, hub.context.GetWebServerURL(), path, type);
+  Draft draft = Post(hub.context, path, type);
   draft.Version();
   return draft;
 }

@@ -182,7 +182,6 @@ bool Captcha::Download(File& file) {
 }
 
 bool Captcha::StartDownload(File& file) {
-  CNVWebServiceContext& context = m_account.hub.context;
   file.path = MakeRecaptchaFilePath();
   file.state = File::kRunning;
   const auto done = [this, &file, path = file.path](const CHttpRequest& request, bool failed) {
@@ -190,7 +189,7 @@ bool Captcha::StartDownload(File& file) {
     OnDownloaded(file, request, failed);
   };
   const auto make = [&](const Text&) {
-    return Get(context, file.url, "", kDownload).ToFile(file.path, 0, {}).Finish();
+    return Get(m_account.hub.context, file.url, "", kDownload).ToFile(file.path, 0, {}).Finish();
   };
   Text requestId;
   const bool isStarted = m_account.Race(requestId, {}, make, done);

@@ -4,9 +4,9 @@
 
 #include "crypto/core/hashes.h"
 #include "crypto/encodings.h"
+#include "model/options.h"
 #include "platform/machine.h"
 #include "requests/draft.h"
-#include "requests/options.h"
 
 namespace {
 
@@ -59,9 +59,8 @@ bool OAuth::GenerateCodeVerifierAndChallenge(Secret& verifier, Text& challenge,
 }
 
 int OAuth::RequestOAuthTokenWithCode(const NV_webservice::OAuthLoginParams_s& p, Text& requestId) {
-  CNVWebServiceContext& context = m_account.hub.context;
   return Submit(m_account.hub, requestId,
-                Post(context, context.GetWebServerURL(), "get_user_info", kExchange)
+                Post(m_account.hub.context, "get_user_info", kExchange)
                     .RefuseIf(p.code.empty() && p.accessToken.IsEmpty())
                     .RefuseIf(p.snsType != 24 && p.snsType != 27)
                     .Version()

@@ -88,9 +88,8 @@ bool AccountCalls::PhoneQueryContact(const std::vector<Text>& phoneNumbers, cons
   for (const Text& number : phoneNumbers) {
     if (!number.empty()) contacts.add_phonenumber(Utf8(number));
   }
-  CNVWebServiceContext& context = m_hub.context;
   return Submit(m_hub, requestId,
-                Post(context, context.GetWebServerURL(), "phone/query_v3", kContacts)
+                Post(m_hub.context, "phone/query_v3", kContacts)
                     .RefuseIf(phoneNumbers.empty())
                     .VersionQuery()
                     .Query("phoneNumber", Escaped(ownNumber))

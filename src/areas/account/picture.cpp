@@ -32,9 +32,8 @@ void AccountCalls::ServePicture() {
 }
 
 bool AccountCalls::UserUploadPicture(const Text& path, Text& requestId) {
-  CNVWebServiceContext& context = m_hub.context;
   return Submit(m_hub, requestId,
-                Post(context, context.GetWebServerURL(), "profile/picture/upload", kUpload)
+                Post(m_hub.context, "profile/picture/upload", kUpload)
                     .Needs(path)
                     .VersionQuery()
                     .With(&CNVWebServiceContext::AddClientID2Header)

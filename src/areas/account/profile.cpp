@@ -6,9 +6,9 @@
 
 #include "areas/account/sign_in_data.h"
 #include "areas/account/signed_in_profile.h"
+#include "model/options.h"
 #include "platform/numbers.h"
 #include "records/account_proto.h"
-#include "requests/options.h"
 #include "telemetry/quro_perfmetrics.h"
 
 using com::norvane::webapp::proto::Response;

@@ -47,7 +47,7 @@ struct Field {
 };
 RequestPtr CreateQrRequest(CNVWebServiceContext& context, const char* path, int32_t type,
                            const Field& first, const Field& second) {
-  return Post(context, context.GetWebServerURL(), path, type)
+  return Post(context, path, type)
       .Needs(first.value)
       .Needs(second.value)
       .Param(first.name, first.value)

@@ -4,8 +4,8 @@
 
 #include "areas/account/sign_in_reply.h"
 #include "areas/account/sign_in_requests.h"
+#include "model/options.h"
 #include "platform/machine.h"
-#include "requests/options.h"
 
 using com::norvane::webapp::proto::Response;
 using Context = CNVWebServiceContext;
@@ -25,7 +25,7 @@ enum Type : int32_t {
 
 /// All of these belong to a sign-in, and say where it comes from.
 Draft AskFor(Context& context, const char* path, int32_t type) {
-  Draft draft = Post(context, context.GetWebServerURL(), path, type);
+  Draft draft = Post(context, path, type);
   draft.Version().Param("cdv", Welm::GetDisplayVersion());
   return draft;
 }

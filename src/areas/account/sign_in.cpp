@@ -46,9 +46,8 @@ SignIn::SignIn(Account& account) : m_account(account) {
 
 int SignIn::Signup(const Text& firstName, const Text& lastName, const Text& email, const Text&,
                    const Text&, Text& requestId, const Text& birthday) {
-  CNVWebServiceContext& context = m_account.hub.context;
   const bool isSent = Submit(m_account.hub, requestId,
-                             Post(context, context.GetWebServerURL(), "user/c", kSignUpType)
+                             Post(m_account.hub.context, "user/c", kSignUpType)
                                  .Version()
                                  .Param("firstName", firstName)
                                  .Param("lastName", lastName)

@@ -1,16 +1,9 @@
 #include "areas/account/account_calls.h"
 
+#include "httprequest/header_lines.h"
 #include "qNet/url_request_client.h"
 
-namespace {
-
-Welm::CStringT Trimmed(Welm::CStringT text) {
-  text.TrimLeft();
-  text.TrimRight();
-  return text;
-}
-
-}  // namespace
+using NV_webservice::httprequest::Trimmed;
 
 /// Of two cookies with one name the first counts.
 void AccountCalls::SetCookies(const Text& cookies) {

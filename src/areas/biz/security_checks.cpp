@@ -8,8 +8,8 @@
 #include "core/constants.h"
 #include "httprequest/own_domains.h"
 #include "httprequest/url_parts.h"
+#include "model/options.h"
 #include "platform/json.h"
-#include "requests/options.h"
 
 using com::norvane::webapp::proto::Response;
 using namespace NV_webservice::httprequest;

@@ -22,7 +22,7 @@ struct AssistantSettings final : BusinessCall<qUpdateQuroAssistantRequestEntity>
       feature["featureLevel"] = "user";
       feature["value"] = isOn;
     }
-    return Post(m_context, m_context.GetWebServerURL(), "profile/websetting/save", kEmitterRequest)
+    return Post(m_context, "profile/websetting/save", kEmitterRequest)
         .Version()
         .Param("content", Welm::CStringT(Welm::WriteJson(features)))
         .NoCommonHeaders()

@@ -5,10 +5,10 @@
 #include "areas/calls/meeting_bridge.h"
 #include "httprequest/own_domains.h"
 #include "httprequest/transfer_log.h"
+#include "model/options.h"
 #include "model/reply_models.h"
 #include "model/user_profile.h"
 #include "records/meeting_calls_proto.h"
-#include "requests/options.h"
 #include "requests/shared_parts.h"
 
 void MeetingReply::NoteEnd(const char* what) const {

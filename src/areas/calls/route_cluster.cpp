@@ -16,7 +16,7 @@ struct RouteCluster final
 
   RequestPtr ConstructRequest(bool& commonHeaders) override {
     commonHeaders = true;
-    return Post(m_context, m_context.GetWebServerURL(), "routewebdm", kEmitterRequest)
+    return Post(m_context, "routewebdm", kEmitterRequest)
         .Version()
         .Param("hemail", HashOfEmail(m_record.m_email))
         .Param("type", m_record.m_type)

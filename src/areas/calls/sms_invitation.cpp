@@ -4,10 +4,10 @@
 #include <response.pb.h>
 
 #include "areas/calls/calls.h"
+#include "model/options.h"
 #include "records/meeting_calls_proto.h"
 #include "requests/business_call.h"
 #include "requests/draft.h"
-#include "requests/options.h"
 #include "serialize/utf8.h"
 
 using NV_webservice::httprequest::kEmitterRequest;
@@ -25,7 +25,7 @@ struct SmsInvitation final : BusinessCall<qInviteToCallBySMSRequestEntity> {
     if (!m_record.m_token.IsEmpty()) {
       message.mutable_meeting()->set_token(Utf8(m_record.m_token.Reveal()));
     }
-    return Post(m_context, m_context.GetWebServerURL(), "conf/invite/sms", kEmitterRequest)
+    return Post(m_context, "conf/invite/sms", kEmitterRequest)
         .Query("uid", m_record.m_uid)
         .Query("aid", m_record.m_aid)
         .Query("mn", m_record.m_meetingNumber)

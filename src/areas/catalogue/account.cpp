@@ -5,11 +5,11 @@
 
 #include "areas/catalogue/catalogue.h"
 #include "areas/catalogue/kept_body.h"
+#include "model/options.h"
 #include "records/catalogue_proto.h"
 #include "records/profile_data_proto.h"
 #include "records/room_info_proto.h"
 #include "requests/draft.h"
-#include "requests/options.h"
 #include "requests/profile_requests.h"
 #include "requests/typed_row.h"
 
@@ -91,10 +91,7 @@ void ReadManager(ManagerByJidRequest& r, const Response& reply) {
 // What the user is known by.
 
 RequestPtr CreateUserBirthdayRequest(CNVWebServiceContext& context, UserBirthdayRequest& r) {
-  return Post(context, context.GetWebServerURL(), "user/birthday")
-      .Version()
-      .Param("birthday", r.m_birthday)
-      .Finish();
+  return Post(context, "user/birthday").Version().Param("birthday", r.m_birthday).Finish();
 }
 
 RequestPtr CreateCheckVanityUrlRequest(CNVWebServiceContext& context, CheckVanityUrlRequest& r) {
@@ -115,7 +112,7 @@ RequestPtr CreateHumanAvatarRequest(CNVWebServiceContext& context, Request& r) {
   const bool isOld = std::same_as<Request, DeleteHumanAvatarRequest>;
   com::norvane::webapp::proto::HumanAvatarPersonal avatar;
   FromDataToProto(r.m_avatar, avatar);
-  return Post(context, context.GetWebServerURL(), "profile/human_avatar")
+  return Post(context, "profile/human_avatar")
       .Path(isNew   ? "save"
             : isOld ? "delete"
                     : "update")
@@ -125,7 +122,7 @@ RequestPtr CreateHumanAvatarRequest(CNVWebServiceContext& context, Request& r) {
 
 RequestPtr CreateIssuePermissionForClientRequest(CNVWebServiceContext& context,
                                                  IssuePermissionForClientRequest&) {
-  return Post(context, context.GetWebServerURL(), "user/issue_permission_for_client").Finish();
+  return Post(context, "user/issue_permission_for_client").Finish();
 }
 
 void ReadPermission(IssuePermissionForClientRequest& r, const Response& reply) {

@@ -172,7 +172,7 @@ RequestPtr CreateSpotsUserInfoRequest(CNVWebServiceContext& context, SpotsUserIn
 
 RequestPtr CreateMarketNoticeBannerRequest(CNVWebServiceContext& context,
                                            MarketNoticeBannerRequest& r) {
-  return Post(context, context.GetWebServerURL(), "marketnotice/client/banner")
+  return Post(context, "marketnotice/client/banner")
       .Version()
       .HeaderIfSet("countryCode", r.m_countryCode)
       .Finish();
@@ -184,7 +184,7 @@ void ReadBanner(MarketNoticeBannerRequest& r, const Response& reply) {
 
 RequestPtr CreateMarketNoticeBannerCloseRequest(CNVWebServiceContext& context,
                                                 MarketNoticeBannerCloseRequest& r) {
-  Draft draft = Post(context, context.GetWebServerURL(), "marketnotice/client/banner/close");
+  Draft draft = Post(context, "marketnotice/client/banner/close");
   draft.Query("id", r.m_noticeId);
   if (!r.m_noticeType.empty()) draft.Query("type", r.m_noticeType);
   return draft.Version().Finish();
@@ -192,7 +192,7 @@ RequestPtr CreateMarketNoticeBannerCloseRequest(CNVWebServiceContext& context,
 
 RequestPtr CreateMarketNoticeDialogRequest(CNVWebServiceContext& context,
                                            MarketNoticeDialogRequest& r) {
-  return Post(context, context.GetWebServerURL(), "marketnotice/client/dialog")
+  return Post(context, "marketnotice/client/dialog")
       .Version()
       .HeaderIfSet("countryCode", r.m_countryCode)
       .HeaderIfSet("dialogType", r.m_dialogType)

@@ -26,16 +26,13 @@ RequestPtr CreateAddRemoteSessionRequest(CNVWebServiceContext& context,
   session.set_int64value8(r.m_field8);
   session.set_int64value9(r.m_field9);
   session.set_int64value10(r.m_field10);
-  return Post(context, context.GetWebServerURL(), "report/addRemoteSession").Proto(body).Finish();
+  return Post(context, "report/addRemoteSession").Proto(body).Finish();
 }
 
 RequestPtr CreateSipPhoneStatusRequest(CNVWebServiceContext& context, SipPhoneStatusRequest& r) {
   Request body;
   FromDataToProto(r.m_phone, *body.mutable_sipphoneintegration());
-  return Post(context, context.GetWebServerURL(), "sipphone/status/update")
-      .VersionQuery()
-      .Proto(body)
-      .Finish();
+  return Post(context, "sipphone/status/update").VersionQuery().Proto(body).Finish();
 }
 
 RequestPtr CreateDeviceUpdateRequest(CNVWebServiceContext& context, DeviceUpdateRequest& r) {
@@ -84,10 +81,7 @@ RequestPtr CreateRemoteControlCallbackRequest(CNVWebServiceContext& context,
     if (r.m_alarm->m_roomId) alarm.set_room_id(Utf8(*r.m_alarm->m_roomId));
   }
   if (r.m_join) Write(*r.m_join, *answer.mutable_third_party_meeting());
-  return Post(context, context.GetWebServerURL(), "qp/callback")
-      .Needs(r.m_commandId)
-      .Proto(body)
-      .Finish();
+  return Post(context, "qp/callback").Needs(r.m_commandId).Proto(body).Finish();
 }
 
 RequestPtr CreateCallLogRequest(CNVWebServiceContext& context, CallLogRequest& r) {
@@ -104,7 +98,7 @@ RequestPtr CreateCallLogRequest(CNVWebServiceContext& context, CallLogRequest& r
     call.mutable_callerid()->set_number(Utf8(r.m_peerNumber));
     call.mutable_callerid()->set_name(Utf8(r.m_peerName));
   }
-  return Post(context, context.GetWebServerURL(), "pbx/client/calllog").Proto(body).Finish();
+  return Post(context, "pbx/client/calllog").Proto(body).Finish();
 }
 
 constexpr TypedRow kRows[] = {

@@ -2,6 +2,7 @@
 
 #include "areas/catalogue/catalogue.h"
 #include "httprequest/account_id.h"
+#include "httprequest/header_lines.h"
 #include "platform/json.h"
 #include "requests/draft.h"
 #include "requests/typed_row.h"
@@ -15,13 +16,11 @@ std::vector<Welm::CStringT> SplitRights(const std::string& text) {
   std::vector<Welm::CStringT> rights;
   const size_t begin = text.find('['), end = text.find(']');
   if (begin == text.npos || end == text.npos) return rights;
-  const std::string list = text.substr(begin + 1, end > begin ? end - begin - 1 : text.npos);
+  const std::string_view list =
+      std::string_view(text).substr(begin + 1, end > begin ? end - begin - 1 : text.npos);
   for (size_t next = 0; next < list.size();) {
     const size_t comma = std::min(list.find(',', next), list.size());
-    Welm::CStringT right = list.substr(next, comma - next);
-    right.TrimLeft();
-    right.TrimRight();
-    rights.push_back(right);
+    rights.emplace_back(NV_webservice::httprequest::Trimmed(list.substr(next, comma - next)));
     next = comma + 1;
   }
   return rights;
@@ -229,7 +228,7 @@ RequestPtr CreateUserBookmarksRequest(CNVWebServiceContext& context, UserBookmar
     item["url"] = bookmark.m_url;
   }
   body["hashKey"] = r.m_hashKey;
-  return Post(context, context.GetWebServerURL(), "user/bookmarks")
+  return Post(context, "user/bookmarks")
       .Query("userId", Escaped(NV_webservice::httprequest::GetCurrentAccountId()))
       .Json(body)
       .Finish();

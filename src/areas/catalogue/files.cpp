@@ -106,7 +106,7 @@ RequestPtr CreateFileShareLinkRequest(CNVWebServiceContext& context, FileShareLi
 }
 
 RequestPtr CreateRefreshShareKeyRequest(CNVWebServiceContext& context, RefreshShareKeyRequest& r) {
-  return Post(context, context.GetWebServerURL(), "qp/share/refreshskey")
+  return Post(context, "qp/share/refreshskey")
       .Needs(r.m_shareKey)
       .Version()
       .Param("skey", r.m_shareKey)

@@ -4,11 +4,11 @@
 
 #include "areas/catalogue/catalogue.h"
 #include "areas/catalogue/kept_body.h"
+#include "model/options.h"
 #include "platform/json.h"
 #include "records/amendment_proto.h"
 #include "records/catalogue_proto.h"
 #include "requests/draft.h"
-#include "requests/options.h"
 #include "requests/typed_row.h"
 #include "serialize/record.h"
 
@@ -27,7 +27,7 @@ RequestPtr CreateProfileAmendmentRequest(CNVWebServiceContext& context,
     numbers += std::to_string(number) + ';';
     if (!text.empty()) texts += text + ';';
   }
-  return Post(context, context.GetWebServerURL(), "pamendment")
+  return Post(context, "pamendment")
       .Version()
       .Param("intParamsCallAPI", numbers)
       .Param("stringParamsCallAPI", texts)
@@ -42,7 +42,7 @@ void ReadAmendment(Request& r, const Response& reply) {
 RequestPtr CreateConfAmendmentRequest(CNVWebServiceContext& context, ConfAmendmentRequest& r) {
   if (r.m_features.empty() || !r.m_features[0].m_name || !r.m_features[0].m_value) return nullptr;
   const ConfAmendmentRequest::Feature& feature = r.m_features[0];
-  return Post(context, context.GetWebServerURL(), "conf/amendment")
+  return Post(context, "conf/amendment")
       .Needs(r.m_meetingId)
       .Version()
       .Param("meeting_id", r.m_meetingId)
@@ -61,7 +61,7 @@ RequestPtr CreateSpotActiveMembersRequest(HubCore& core, SpotActiveMembersReques
 }
 
 RequestPtr CreateCopyInvitationRequest(CNVWebServiceContext& context, CopyInvitationRequest&) {
-  return Post(context, context.GetWebServerURL(), "im/contact/copyInvitation").Version().Finish();
+  return Post(context, "im/contact/copyInvitation").Version().Finish();
 }
 
 void ReadAddedContact(HubCore& core, CopyInvitationRequest& r, Reply& reply) {
@@ -106,7 +106,7 @@ void ReadCredentials(InviteeCredentialRequest& r, const Response& reply) {
 }
 
 RequestPtr CreateConfInviteesRequest(CNVWebServiceContext& context, ConfInviteesRequest& r) {
-  return Post(context, context.GetWebServerURL(), "conf/invitees")
+  return Post(context, "conf/invitees")
       .Param("mn", r.m_meetingNumber)
       .Param("tk", r.m_token)
       .Param("occurrenceTime", r.m_occurrenceTime)
@@ -120,7 +120,7 @@ void ReadInvitees(ConfInviteesRequest& r, const Response& reply) {
 }
 
 RequestPtr CreateConfSubscribeRequest(CNVWebServiceContext& context, ConfSubscribeRequest& r) {
-  return Post(context, context.GetWebServerURL(), "conf/subscribe")
+  return Post(context, "conf/subscribe")
       .Param("mn", r.m_meetingNumber)
       .Param("occurrenceTime", r.m_occurrenceTime)
       .Param("meetingMasterEventId", r.m_meetingMasterEventId)
@@ -166,7 +166,7 @@ RequestPtr CreatePelkaRecordingRequest(CNVWebServiceContext& context, PelkaRecor
 }
 
 RequestPtr CreateMoveMeetingRequest(CNVWebServiceContext& context, MoveMeetingRequest& r) {
-  Draft draft = Post(context, context.GetWebServerURL(), "qp/movemeeting");
+  Draft draft = Post(context, "qp/movemeeting");
   if (r.m_meetingNumber > 0) draft.Param("meeting_number", r.m_meetingNumber);
   return draft.Needs(r.m_deviceCode)
       .Version()
@@ -184,7 +184,7 @@ void ReadMove(MoveMeetingRequest& r, const Response& reply) {
 }
 
 RequestPtr CreateLeaveMeetingRequest(CNVWebServiceContext& context, LeaveMeetingRequest& r) {
-  return Post(context, context.GetWebServerURL(), "qp/leavemeeting")
+  return Post(context, "qp/leavemeeting")
       .RefuseIf(r.m_deviceCode.empty() && r.m_jid.empty())
       .Version()
       .Param("dspc", r.m_deviceCode)

@@ -5,10 +5,10 @@
 
 #include "areas/catalogue/catalogue.h"
 #include "core/constants.h"
+#include "model/options.h"
 #include "platform/json.h"
 #include "records/catalogue_proto.h"
 #include "requests/draft.h"
-#include "requests/options.h"
 #include "requests/typed_row.h"
 #include "serialize/record.h"
 

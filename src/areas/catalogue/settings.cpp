@@ -3,10 +3,10 @@
 #include <response.pb.h>
 
 #include "areas/catalogue/catalogue.h"
+#include "model/options.h"
 #include "platform/json.h"
 #include "records/catalogue_proto.h"
 #include "requests/draft.h"
-#include "requests/options.h"
 #include "requests/typed_row.h"
 #include "serialize/record.h"
 

@@ -128,7 +128,7 @@ void ReadClusterSwitch(HubCore& core, ClusterSwitchRequest& r, Reply& reply) {
 
 template <class Request>
 RequestPtr CreateEwsTokenRequest(CNVWebServiceContext& context, Request&) {
-  return Post(context, context.GetWebServerURL(), "ews_token/get").Version().Finish();
+  return Post(context, "ews_token/get").Version().Finish();
 }
 
 /// The server may want another session id first.
@@ -144,7 +144,7 @@ void ReadEwsToken(HubCore& core, Request& r, Reply& reply) {
 // Small questions.
 
 RequestPtr CreateSetProfileInfoRequest(CNVWebServiceContext& context, SetProfileInfoRequest& r) {
-  return Post(context, context.GetWebServerURL(), "profile/first/update")
+  return Post(context, "profile/first/update")
       .Query("displayName", Escaped(r.m_displayName))
       .Query("jobTitle", Escaped(r.m_jobTitle))
       .Query("timezone", Escaped(r.m_timeZone))
@@ -153,10 +153,7 @@ RequestPtr CreateSetProfileInfoRequest(CNVWebServiceContext& context, SetProfile
 }
 
 RequestPtr CreateQeConfigsRequest(CNVWebServiceContext& context, QeConfigsRequest& r) {
-  return Post(context, context.GetWebServerURL(), "conf/qe/configs")
-      .Param("ein", r.m_ein)
-      .EndsWithOwner()
-      .Finish();
+  return Post(context, "conf/qe/configs").Param("ein", r.m_ein).EndsWithOwner().Finish();
 }
 
 /// A reply that names neither server is its status, also when that is a success.
@@ -175,7 +172,7 @@ void ReadQeConfigs(QeConfigsRequest& r, Reply& reply) {
 }
 
 RequestPtr CreateQueryMsgBscInfoRequest(CNVWebServiceContext& context, QueryMsgBscInfoRequest& r) {
-  return Post(context, context.GetWebServerURL(), "im/queryMsgBscInfo")
+  return Post(context, "im/queryMsgBscInfo")
       .VersionQuery()
       .Query("tc_feature_bits", r.m_tcFeatureBits)
       .Query("mc_feature_bits", r.m_mcFeatureBits)

@@ -85,7 +85,7 @@ void ReadReleaseNote(HubCore& hub, Request& request, bool failed) {
 }  // namespace
 
 bool ClientServices::CheckUpgrade(int32_t componentKind, Text& requestId) {
-  Draft draft = Post(m_hub.context, m_hub.context.GetWebServerURL(), "product/version", kUpgrade);
+  Draft draft = Post(m_hub.context, "product/version", kUpgrade);
   draft.Param("productName", NameOfComponent(componentKind))
       .Param("cv", VersionOfComponent(componentKind))
       .Header("cpu-arch", Welm::GetPackageArchitecture());
@@ -94,7 +94,7 @@ bool ClientServices::CheckUpgrade(int32_t componentKind, Text& requestId) {
 }
 
 bool ClientServices::GetReleaseNote(Text& requestId, int32_t manual) {
-  Draft draft = Post(m_hub.context, m_hub.context.GetWebServerURL(), "releasenotes", kReleaseNotes);
+  Draft draft = Post(m_hub.context, "releasenotes", kReleaseNotes);
   AddUpdatePolicy(m_hub, draft, manual);
   draft.Request().SetUserInt(manual);
   return Submit(m_hub, requestId, draft);

@@ -73,7 +73,7 @@ static void ReadPlainMessage(HubCore& hub, Request& request, bool failed) {
 
 bool ClientServices::SendEmailInvitation(const Text& meetingId, const Text& userName,
                                          const Text& attendees, Text& requestId) {
-  Draft draft = Post(m_hub.context, m_hub.context.GetWebServerURL(), "conf/invite", kInvitation);
+  Draft draft = Post(m_hub.context, "conf/invite", kInvitation);
   draft.Needs(meetingId)
       .Needs(userName)
       .Needs(attendees)
@@ -114,7 +114,7 @@ static void ReadInviteUrl(HubCore& hub, Request& request, bool failed) {
 // The web server itself
 
 bool ClientServices::GetQCList(Text& requestId, int32_t freshConnection) {
-  Draft draft = Post(m_hub.context, m_hub.context.GetWebServerURL(), "ping", kPing);
+  Draft draft = Post(m_hub.context, "ping", kPing);
   if (freshConnection) draft.Request().SetFreshConnect();
   return Submit(m_hub, requestId, draft.Version());
 }
@@ -129,7 +129,7 @@ static void ReadQCList(HubCore& hub, Request& request, bool failed) {
 }
 
 bool ClientServices::FetchNOSCredential(Text& requestId) {
-  Draft draft = Post(m_hub.context, m_hub.context.GetWebServerURL(), "nostoken", kNOSCredential);
+  Draft draft = Post(m_hub.context, "nostoken", kNOSCredential);
   return Submit(m_hub, requestId, draft.Version());
 }
 

@@ -19,7 +19,7 @@ namespace {
 // Meetings that are to be changed.
 
 Draft AskForMeeting(Context& context, const ConfMRequest& r, const char* path) {
-  Draft draft = Post(context, context.GetWebServerURL(), path);
+  Draft draft = Post(context, path);
   draft.Version()
       .Param("mn", r.m_meetingNumber)
       .Param("responseToSingleOccurrence",
@@ -100,7 +100,7 @@ void ReadHostKeyToken(ConfShkRequest& r, const Response& reply) {
 // Past meetings.
 
 RequestPtr CreateConfHRequest(Context& context, ConfHRequest& r) {
-  return Post(context, context.GetWebServerURL(), "conf/h")
+  return Post(context, "conf/h")
       .Version()
       .Param("startTime", r.m_startTime)
       .Param("endTime", r.m_endTime)
@@ -111,7 +111,7 @@ RequestPtr CreateConfHRequest(Context& context, ConfHRequest& r) {
 }
 
 RequestPtr CreateConfHmRequest(Context& context, ConfHmRequest& r) {
-  return Post(context, context.GetWebServerURL(), "conf/hm")
+  return Post(context, "conf/hm")
       .Version()
       .Param("meetingId", r.m_meetingId)
       .HeaderIfSet("QM-SRC", r.m_source)
@@ -119,7 +119,7 @@ RequestPtr CreateConfHmRequest(Context& context, ConfHmRequest& r) {
 }
 
 RequestPtr CreateUpdateSummaryRequest(Context& context, UpdateSummaryRequest& r) {
-  return Post(context, context.GetWebServerURL(), "conf/update_summary")
+  return Post(context, "conf/update_summary")
       .Version()
       .Param("meetingId", r.m_meetingId)
       .Param("summaryId", r.m_summaryId)

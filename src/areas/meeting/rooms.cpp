@@ -4,8 +4,8 @@
 #include <response.pb.h>
 
 #include "areas/meeting/web_calls.h"
+#include "model/options.h"
 #include "records/room_info_proto.h"
-#include "requests/options.h"
 #include "serialize/utf8.h"
 
 using com::norvane::webapp::proto::Request;
