@@ -6,8 +6,8 @@
 struct RecaptchaFilesResult_s {
   Welm::CStringT imagePath, audioPath;  // empty when they can't be had
   int32_t challengeAgain = 0;           // the last answer was wrong
-  int32_t refreshDone = 0;
-  int32_t isRefresh = 0;
+  int32_t refreshDone = 0;              // not 0: both files of the refresh are here
+  int32_t isRefresh = 0;                // not 0: the user wanted another captcha
 };
 
 struct DownloadFileForAppResult_s {

@@ -9,6 +9,7 @@ struct ContactSearchParams_s {
   Welm::CStringT key;
   Welm::CStringT phoneNumber;
   Welm::CStringT contactType;
+  // The server's own flags.
   int32_t jmt = 0;
   int32_t externalFlag = 0;
   Welm::CStringT clientEventId, clientSessionId;  // by which the server follows the search

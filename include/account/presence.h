@@ -19,7 +19,7 @@ struct PresPolicy_s {
   int32_t type = 0;
   Welm::CStringT from, to;
   Welm::CStringT duration;  // of a snooze
-  int32_t isDelete = 0;
+  int32_t isDelete = 0;     // not 0: the server forgets the policy
 };
 
 class IPresence {

@@ -13,7 +13,7 @@ struct MFALoginParams_s {
 struct OtpNotifyInfo_s {
   Welm::CStringT from;
   Welm::CSensitiveStringT code;
-  int32_t stopPolling = 0;
+  int32_t stopPolling = 0;  // not 0: nobody asks any more whether it was approved
 };
 
 /// Each operation returns false when nothing was sent.
@@ -28,7 +28,7 @@ class ISecondFactor {
   virtual int SendSMSCodeForLogin(const Text& countryCode, const Text& phoneNumber,
                                   Text& requestId) = 0;
   virtual int LoginWithMFACode(const MFALoginParams_s& params) = 0;
-  /// Only the kinds 2 and 3 are told to the server.
+  /// Kind 2 reaches the server as 0, kind 3 as 1, and others not at all.
   virtual int MFACode(const Secret& token, int32_t kind, Text& requestId) = 0;
 
   // One-time passwords.

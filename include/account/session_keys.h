@@ -18,6 +18,7 @@ class ISessionKeys {
   virtual void SetNwsQak(const Secret& key, Welm::Time expiry = {}) = 0;
   virtual void SetOtherKey(const Secret& key, Welm::Time expiry = {}) = 0;
 
+  /// `expiringSoon` becomes 1 when the key is soon to expire, else 0.
   virtual const Secret& GetEak(int32_t& expiringSoon) = 0;
   virtual const Secret& GetQsak(int32_t& expiringSoon, Welm::Time& expiry) = 0;
   virtual const Secret& GetNlk(int32_t& expiringSoon) = 0;

@@ -4,7 +4,8 @@
 #include "records/sign_in.h"
 #include "shared_models.h"
 
-/// How the user's account came to be; the other kinds of token sign-ins count as 100.
+/// How the user's account came to be: 0: Facebook; 11: phone; 24: OAuth; 101: single sign-on; 28 is
+/// the server's own. Others count as 100.
 using QuroSnsType = int32_t;
 
 /// What another service has said about the user.
@@ -13,7 +14,7 @@ struct OAuthLoginParams_s {
   Welm::CStringT appId;
   Welm::CStringT openId;
   Welm::CSensitiveStringT accessToken;
-  int32_t snsType = 0;  // 24; to exchange a code also 27
+  int32_t snsType = 0;  // 24: OAuth; to exchange a code also 27: Microsoft
   Welm::CStringT pn;
   Welm::CStringT smsCode;
   Welm::CStringT code;
@@ -26,7 +27,7 @@ struct OAuthLoginParams_s {
 }  // namespace NV_webservice
 
 struct QHLoginParam_s {
-  int32_t loginType = 0;  // 1
+  int32_t loginType = 0;  // 1: a room system
   Welm::CStringT deviceId;
 };
 

@@ -8,6 +8,7 @@ class IUserApi {
   using Text = Welm::CStringT;
   virtual ~IUserApi() = default;
 
+  /// `alternate` not 0: the one that stands in for the usual server.
   virtual Text GetUserAPIServerURL(int32_t alternate) = 0;
   virtual Text GetUserAPIServerURL2() = 0;
 

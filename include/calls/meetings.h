@@ -8,7 +8,7 @@
 
 struct ServerOption {
   Welm::CStringT value, key;
-  int32_t flag = 0;
+  int32_t flag = 0;  // 1 or 0
 };
 
 /// What comes back. Without a meeting, the result code and the error's texts say why.
@@ -26,9 +26,9 @@ struct qStartInstanceMeetingRequestEntity : NV_webservice::CallbackableEntity, M
   Welm::CStringT m_unifiedTrackingId;
   Welm::CStringT m_imSessionId;
   int32_t m_imSync = 0;
-  int32_t m_itemOptionBit = 0;
+  int32_t m_itemOptionBit = 0;  // for SetMeetingField190Bit21 of the item
   Welm::CSensitiveStringT m_webToken;
-  int32_t m_cfmOption = 0;
+  int32_t m_cfmOption = 0;  // the server's own number
   Welm::CStringT m_ipForQc;
   Welm::CSensitiveStringT m_qdmToken;
 
@@ -62,8 +62,8 @@ struct JoinMeetingInput {
 
   Text m_videoSdkGateway;  // "1": through the gateway
   int32_t m_qhMeeting = 0;
-  int32_t m_previousErrorCode = 0;  // of the last try
-  int32_t m_rfValue = 0, m_cfm = 0, m_cfmOption = 0;
+  int32_t m_previousErrorCode = 0;                    // of the last try
+  int32_t m_rfValue = 0, m_cfm = 0, m_cfmOption = 0;  // the server's own numbers
 };
 
 struct qJoinExistedMeetingRequestEntity : NV_webservice::CallbackableEntity,
@@ -71,7 +71,7 @@ struct qJoinExistedMeetingRequestEntity : NV_webservice::CallbackableEntity,
                                           MeetingOutcome {
   qJoinExistedMeetingRequestEntity() { m_entityType = 50016, m_protoReply = 1; }
 
-  int64_t m_clientAction = 0;
+  int64_t m_clientAction = 0;  // the server's own number
   MeetingItemPtr m_joinedMeeting;
 };
 

@@ -41,6 +41,6 @@ struct qPersonalContactRequestEntity : NV_webservice::CallbackableEntity {
   int32_t m_errorCode = 0;
   Welm::CStringT m_errorMessage;
   bool m_resultFlag = false;
-  int32_t m_actionEcho = 0;
+  int32_t m_actionEcho = 0;  // the Action that was asked for
   PersonalContact m_contact;
 };

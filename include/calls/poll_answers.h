@@ -21,6 +21,7 @@ struct qAssignBOBasedOnPollingRequestEntity : NV_webservice::CallbackableEntity 
   Welm::CStringT m_secondId;
   Welm::CSensitiveStringT m_tk;
   Welm::CSensitiveStringT m_utk;
+  // 0, 2, 3, 7, 8: one choice; 1: several choices; 4, 5, 6: text.
   int32_t m_questionType = 0;
   int32_t m_questionOrder = 0;
 

@@ -29,6 +29,7 @@ struct ReleaseNotes {
   Welm::CStringT m_roomBrandingImageUrl;
   UserProfilePtr m_profile;
   MeetingItemPtr m_meetingItem;
+  // The server's own numbers. 100: it has sent no status.
   int32_t m_billingStatus = 0;
   std::optional<int32_t> m_billingValue2;
   std::optional<int32_t> m_billingValue3;

@@ -70,7 +70,7 @@ struct CheckVanityUrlRequest : BaseRequest {
   Welm::CStringT m_vanityUrl;
 
   bool m_matches = false;
-  int32_t m_loginOptions = 0;
+  int32_t m_loginOptions = 0;  // the server's own number
 };
 
 struct HumanAvatarRequest : BaseRequest {

@@ -81,7 +81,7 @@ struct ChatModerationNotifyRequest : BaseRequest {
     Welm::CStringT m_policyId;
     Welm::CStringT m_content;
     Welm::CStringT m_keyword;
-    int32_t m_userAction = 0;
+    int32_t m_userAction = 0;  // the server's own number
     int64_t m_violateTime = 0;
     Welm::CStringT m_meetingId;
     Welm::CStringT m_messageTo;

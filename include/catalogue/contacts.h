@@ -38,7 +38,7 @@ struct SaveUserDisclaimerRequest : BaseRequest {
   Welm::CStringT m_meetingNumber;
   Welm::CStringT m_meetingId;
   int32_t m_feature = kLogin;
-  int32_t m_status = 0;
+  int32_t m_status = 0;  // the server's own number
 };
 
 /// Changes a contact when its id is given, else adds one.
@@ -67,7 +67,7 @@ struct BatchSearchContactsRequest : BaseRequest {
   Welm::CStringT m_conditionType;
   Welm::CStringT m_contactTypes;
   Welm::CStringT m_productName;
-  int64_t m_options = 0;
+  int64_t m_options = 0;  // the server's own number
 
   std::vector<WebContactInfo_s> m_contacts;
 };

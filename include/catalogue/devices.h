@@ -17,6 +17,7 @@ struct AddRemoteSessionRequest : BaseRequest {
   Welm::CStringT m_remoteId;
   Welm::CStringT m_remoteName;
   Welm::CStringT m_remoteEmail;
+  // The server's own numbers, passed on as they are.
   int64_t m_field8 = 0;
   int64_t m_field9 = 0;
   int64_t m_field10 = 0;
@@ -44,11 +45,11 @@ struct RemoteControlCallbackRequest : BaseRequest {
   RemoteControlCallbackRequest() : BaseRequest(11) {}
 
   struct HealthcareAlarm {
-    std::optional<int32_t> m_field1;
+    std::optional<int32_t> m_field1;  // the server's own number
     std::optional<Welm::CStringT> m_roomId;
   };
   struct OtherMeeting {
-    std::optional<int32_t> m_field1;
+    std::optional<int32_t> m_field1;  // the server's own number
     std::optional<Welm::CStringT> m_joinUrl;
     std::optional<Welm::CStringT> m_sipAddress;
     std::optional<Welm::CStringT> m_meetingId;
@@ -61,9 +62,9 @@ struct RemoteControlCallbackRequest : BaseRequest {
   };
 
   Welm::CStringT m_commandId;
-  int32_t m_outcome = 0;
+  int32_t m_outcome = 0;  // the server's own number
   std::optional<Welm::CStringT> m_message;
-  std::optional<int32_t> m_field5;
+  std::optional<int32_t> m_field5;  // the server's own number
   std::optional<MeetingREQData> m_meeting;
   std::optional<HealthcareAlarm> m_alarm;
   std::optional<MeetingJoin> m_join;
@@ -79,6 +80,7 @@ struct CallLogRequest : BaseRequest {
   Welm::CStringT m_companyNumber;
   Welm::CStringT m_peerNumber;
   Welm::CStringT m_peerName;
+  // The server's own numbers, passed on as they are.
   int32_t m_field2 = 0;
   int64_t m_field6 = 0;
 };

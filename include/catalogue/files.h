@@ -25,12 +25,13 @@ struct FileUploadRequest : BaseRequest {
   FileUploadRequest() : BaseRequest(52) {}
 
   Welm::CStringT m_localPath;  // names the file and its type
+  // The server's own numbers, passed on as they are. Channel 0 isn't told.
   int32_t m_channel = 0;
   int32_t m_fileType = 0;
   int32_t m_expiry = 0;  // seconds
   int32_t m_headerKind = 0;
   IQPAdvDownloadingProgress* m_progressSink = nullptr;
-  int32_t m_progressTag = 0;
+  int32_t m_progressTag = 0;  // has no effect
   const void* m_data = nullptr;
   int64_t m_dataLength = 0;
 

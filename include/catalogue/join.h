@@ -56,7 +56,7 @@ struct JmakRequest : BaseRequest {
 struct LobbyRemoveChatRequest : BaseRequest {
   LobbyRemoveChatRequest() : BaseRequest(64) {}
 
-  int32_t m_action = 0;
+  int32_t m_action = 0;  // the server's own number
   Welm::CStringT m_organizerId;
   Welm::CStringT m_organizerJid;
   Welm::CStringT m_channelJid;
@@ -137,7 +137,7 @@ struct SessionPreviewRequest : BaseRequest {
 
   Welm::CStringT m_meetingNumber;
   Welm::CSensitiveStringT m_bearerToken;
-  uint32_t m_action = 0;
+  uint32_t m_action = 0;  // the server's own number
 
   int32_t m_code = 0;
   Welm::CStringT m_message;
@@ -148,6 +148,7 @@ struct PreLobbyTrackingRequest : BaseRequest {
   PreLobbyTrackingRequest() : BaseRequest(238) {}
 
   Welm::CStringT m_trackingId;
+  // The server's own numbers, passed on as they are.
   uint32_t m_progressCode = 0;
   uint32_t m_status = 0;
   Welm::CStringT m_extraMessage;

@@ -33,7 +33,7 @@ struct CmrChkpriRequest : BaseRequest {
 
   Welm::CStringT m_meetingNumber;
 
-  int64_t m_field46 = 0;
+  int64_t m_field46 = 0;  // the server's own number
   RecordingStorageData m_storage;
 };
 

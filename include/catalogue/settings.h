@@ -11,7 +11,7 @@ struct GetWebSettingsRequest : BaseRequest {
   GetWebSettingsRequest() : BaseRequest(43) {}
 
   struct Version {
-    int32_t m_type = 0;
+    int32_t m_type = 0;  // the server's own number
     Welm::CStringT m_version;
     std::vector<Welm::CStringT> m_featureIds;
   };
@@ -26,6 +26,7 @@ struct GetWebSettingsRequest : BaseRequest {
   Welm::CStringT m_setting8;
   Welm::CStringT m_setting9;
   Welm::CStringT m_announcementInfo;
+  // The server's own numbers, passed on as they are.
   std::optional<int64_t> m_messengerOption7;
   std::optional<int64_t> m_messengerOption28;
   std::vector<int64_t> m_field191;

@@ -66,6 +66,7 @@ struct QeConfigsRequest : BaseRequest {
 struct QueryMsgBscInfoRequest : BaseRequest {
   QueryMsgBscInfoRequest() : BaseRequest(87) {}
 
+  // The server's own numbers, passed on as they are.
   int64_t m_tcFeatureBits = 0;
   int64_t m_mcFeatureBits = 0;
   uint32_t m_stat = 0;
