@@ -11,6 +11,6 @@ class IAppStateListener {
   virtual void NotifyBeforeTerm() {}
   virtual void OnAppActive() {}
   virtual void OnAppInActive() {}
-  /// State 0 means that the network is up.
+  /// State 0 means that the network is up. The flag changes nothing.
   virtual void OnNetworkStateChanged(uint32_t /*state*/, uint32_t /*flag*/) {}
 };

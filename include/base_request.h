@@ -23,9 +23,9 @@ class BaseRequest {
   /// to be sent once more.
   virtual void OnRequestDone() {}
 
-  Welm::CStringT m_requestId;  // given when it is sent
-  int32_t m_result = -1;       // 0: success; see result_codes.h
-  const int32_t m_typedRequestId;
+  Welm::CStringT m_requestId;      // given when it is sent
+  int32_t m_result = -1;           // 0: success; see result_codes.h
+  const int32_t m_typedRequestId;  // what is asked for; each class has its own
   uint8_t m_flags = 0;
   int32_t m_altEndpoint = 0;  // not 0: asked for the meeting that the client is in
   Welm::CStringT m_context;   // the owner's

@@ -13,7 +13,7 @@ constexpr const char* kNetDiagnostic = "qurous.class.INVWebServiceDiagnosticDAPI
 struct CNVMBMessage_NotifyNetworkStateChanged : Welm::BusMessage {
   static constexpr const char* kName = "com.Quro.app.mainboard.networkState";
   uint32_t state = 0;  // 0: the network is up
-  uint32_t flag = 0;
+  uint32_t flag = 0;   // changes nothing
 
   CNVMBMessage_NotifyNetworkStateChanged() : BusMessage(kName, 20009) {
     AddField("State", state);

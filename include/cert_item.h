@@ -14,7 +14,7 @@ struct CertItem {
   Welm::CStringT requestHost;
   Welm::CStringT error;
   Welm::CStringT dnsNames;
-  int32_t errorCode = 0;
+  int32_t errorCode = 0;  // the host's; the module leaves it 0
 
   /// False: too little is known of it to ask the user.
   bool IsConfirmable() const {

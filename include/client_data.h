@@ -28,7 +28,7 @@ class IAccountStore {
   /// A text that differs between accounts; empty when nobody is signed in.
   virtual Welm::CStringT GetAccountKey() = 0;
   virtual Welm::CStringT GetUserId() { return {}; }
-  /// How the user has signed in; 102 when nobody has. Nothing depends on it so far.
+  /// How the user has signed in (see UserRecord_s); 102: nobody has. Nothing depends on it so far.
   virtual int32_t GetAccountKind() { return 102; }
 
   // Of the key service of end-to-end encryption.

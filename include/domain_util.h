@@ -20,7 +20,7 @@ class INVWebServiceDomainUtilInterface {
   virtual bool IsOwnDomainURL(const Welm::CStringT& url) = 0;
 
   enum InputKind : int32_t { kInputDomain = 1, kInputMeetingID, kInputBrowser, kInputLoginKind };
-  /// Login kinds are numbers, the others are texts.
+  /// Login kinds are numbers (see UserRecord_s), the others are texts.
   virtual bool CheckInputUrl(const Welm::CStringT& text, const int32_t* number, int32_t kind) = 0;
 
   virtual bool IsGovDomainURL(const Welm::CStringT& url) = 0;

@@ -17,6 +17,7 @@ struct ClientProxySettings {
 
 }  // namespace QuroProxy
 
+/// The type of a proxy is a `ProxyType`.
 class INVProxyServiceAPI {
  public:
   using Text = Welm::CStringT;

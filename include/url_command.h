@@ -7,8 +7,8 @@
 
 namespace NV_webservice {
 
-/// Results are 1 or 0. The host deletes the object. What the texts without a name of their own mean
-/// is the host's affair.
+/// Results are 1 or 0. The host deletes the object. What the option, the second number and the
+/// texts without a name of their own mean is the host's affair.
 class ITLBUrlCmdTookit {
  public:
   virtual ~ITLBUrlCmdTookit() = default;
@@ -16,9 +16,9 @@ class ITLBUrlCmdTookit {
   /// Finds a link to a meeting of the product's own web site in a text, and takes number, option
   /// and password from it. `t` receives the link's value of that name.
   virtual int32_t ParseJoinURL(const Welm::CStringT& text, Welm::CStringT& t) = 0;
-  /// The link to the current meeting, with the password.
+  /// The link to the current meeting, with the password. 0 also while the command flag is 0.
   virtual int32_t BuildJoinURL(Welm::CStringT& url) = 0;
-  /// The link to another one, which becomes the current one.
+  /// The link to another one, which becomes the current one. `webClient` not 0: for the browser.
   virtual int32_t BuildJoinURLForNumber(int64_t number, int32_t unused, Welm::CStringT& url,
                                         int32_t webClient) = 0;
   /// Takes the values from a command. `accepted` says whether it set the command flag; an empty

@@ -17,6 +17,7 @@ class qWebRequestAgent {
   virtual int32_t SendRequest(std::shared_ptr<NV_webservice::CallbackableEntity> entity) = 0;
   /// Reason 0 cancels all of them; any other leaves them alone.
   virtual int32_t CancelRequests(int32_t reason) = 0;
+  /// Reasons are those of INVWebServiceAPI::PostToClientThread.
   virtual void CancelRequest(const Welm::CStringT& requestId, int32_t reason) = 0;
   /// 0: its calls go on when the user signs out. It is 1 at first.
   virtual void SetOption(int32_t option) = 0;

@@ -78,7 +78,7 @@ class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
   /// within a call. Both return 1, whatever they find.
   virtual int AddSink(INVWebServiceSink* sink) = 0;
   virtual int RemoveSink(INVWebServiceSink* sink) = 0;
-  /// Each sink may change the value for the next one.
+  /// Each sink may change the value for the next one. The host gives `kind` its meaning.
   virtual int64_t PassThroughSinks(int32_t kind, int64_t value) = 0;
   virtual void SetAccountObject(INVWebServiceHostApp* app) = 0;
   virtual INVWebServiceHostApp* GetAccountObject() = 0;
@@ -116,9 +116,11 @@ class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
   // Servers. URLs begin with "https://", domains are often bare hosts; an empty one means that
   // there is none.
 
+  /// `useFixed` not 0: the account's own fixed one.
   virtual Text GetWebServerURL(int32_t forMeetings, int32_t useFixed) = 0;
   virtual void SetWebDomain(const Text& url) = 0;
-  /// Mode 0: from the last run, 1: from a meeting, 2: from a sign-in of that kind.
+  /// Mode 0: from the last run, 1: from a meeting, 2: from a sign-in of that kind (see
+  /// UserRecord_s).
   virtual void SetServerDomainInfo(int32_t mode, const ServerDomainInfo& info,
                                    int32_t loginKind) = 0;
   virtual bool GetServerDomainInfo(int32_t ofMeetings, ServerDomainInfo& info) = 0;
@@ -147,17 +149,20 @@ class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
 
   // The monitor log, and which telemetry events are collected.
 
-  /// Logs what has these numbers, with texts by their keys. False when it isn't wanted.
+  /// Logs what has these numbers, with texts by their keys (see IMonitorLogItem). False when it
+  /// isn't wanted.
   virtual bool LogMonitorEvent(int32_t clientType, int32_t location, int32_t event,
                                int32_t subEvent, const std::map<int32_t, Text>& values) = 0;
 
   /// False when none is stored.
   virtual bool GetTelemetrySamplingVersion(Text& version) = 0;
+  /// The same of the server's own number, passed on as it is.
   virtual bool GetTelemetrySamplingAccountType(int32_t& accountType) = 0;
   /// What one process gives another. False when there is none.
   virtual bool GetTelemetrySamplingConfig(Text& config) = 0;
   /// False when it changes nothing. With `keep` it replaces none that is there.
   virtual bool UpdateTelemetrySamplingConfig(const Text& config, int32_t keep) = 0;
+  /// `force` not 0: also replaces one that is there. `save` not 0: the main client stores it, too.
   virtual bool UpdateTelemetrySamplingConfigEx(const Text& config, int32_t save, int32_t force) = 0;
 
   // The web session.
@@ -201,9 +206,9 @@ class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
   /// Only 4 counts: large transfers go on where they stopped.
   virtual void SetRunnerFlags(uint64_t flags) = 0;
   /// Cancels the request, from any thread. Typed requests and calls to Microsoft hear of it; no one
-  /// else does.
+  /// else does. Reason 2, 3 or 4: a large transfer can go on later; any other: it can't.
   virtual void PostToClientThread(const Text& requestId, int32_t reason) = 0;
-  /// Ends its transfer; the result comes as usual.
+  /// Ends its transfer, with the same reasons; the result comes as usual.
   virtual void QueueTransferCommand(const Text& requestId, int32_t reason) = 0;
   virtual void SetWorkersFlag() = 0;        // transfers pause
   virtual void ClearWorkersFlag() = 0;      // and go on
@@ -238,7 +243,10 @@ class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
 
   // What the host keeps here.
 
-  virtual void AddEventRecord(int32_t type, const Text& text) = 0;  // from any thread
+  /// For TakePendingLogRecords, from any thread. The module's own types are 2: a sign-in or a
+  /// meeting was answered; 10: proxies are detected again; 11: a proxy wants a login; 16: the user
+  /// has judged a certificate.
+  virtual void AddEventRecord(int32_t type, const Text& text) = 0;
   virtual void SetHostText(const Text& text) = 0;
   virtual const Text& GetHostText() = 0;
   virtual void SetStoredText157(const Text& text) = 0;

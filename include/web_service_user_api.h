@@ -67,5 +67,5 @@ class INVWebServiceUserAPI : public virtual IAbuseReport,
 
   /// Not 0: requests go to the account's own fixed web server.
   virtual void SetUseStoredServerURL(int32_t flag) = 0;
-  virtual int32_t GetNetworkFlag() = 0;
+  virtual int32_t GetNetworkFlag() = 0;  // the same flag
 };

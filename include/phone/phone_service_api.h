@@ -179,7 +179,7 @@ struct PBXMissedCallInfo_s {
 };
 
 struct PBXVoicemailInfo_s : PBXMissedCallInfo_s {
-  int32_t mailType = 0;
+  int32_t mailType = 0;  // the server's own number, passed on as it is
   int32_t duration = 0;
 };
 

@@ -27,6 +27,7 @@ class IMonitorLogItem {
   virtual void SetEvent(const Text& clientType, const Text& location, const Text& event,
                         const Text& subEvent) = 0;
   /// The same by the numbers of the names; only the sub-event may be a number without one.
+  /// Client type 0: main client; 1: chat; 2: phone; 3: clips. Location 59: telemetry of the chat.
   virtual void SetEventByIds(int32_t clientType, int32_t location, int32_t event,
                              int32_t subEvent) = 0;
   /// Only for items that were created for it.

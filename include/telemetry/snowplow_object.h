@@ -76,7 +76,7 @@ class ISnowplowObject {
 
   virtual std::string getFullName() const = 0;
   virtual std::string getSchema() const = 0;
-  virtual int getReservedValue() const = 0;
+  virtual int getReservedValue() const = 0;  // always 0
 
   /// The key with which identifiers are hashed when they are masked.
   virtual void setHashKey(const char* key) = 0;
