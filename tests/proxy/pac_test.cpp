@@ -190,9 +190,13 @@ TEST_F(PacScriptTest, NeedsLittleOfItsThreadsStack) {
     EXPECT_EQ(Answer("return /^(a|b)*$/.test(Array(9000).join('a'))"), "none");
     return nullptr;
   };
+  size_t size = 1 << 20;
+#ifdef __SANITIZE_THREAD__
+  size *= 2;  // the sanitizer takes most of a small stack for itself
+#endif
   pthread_attr_t small;
   pthread_attr_init(&small);
-  pthread_attr_setstacksize(&small, 1 << 20);
+  pthread_attr_setstacksize(&small, size);
   pthread_t thread;
   ASSERT_EQ(pthread_create(&thread, &small, load, nullptr), 0);
   pthread_join(thread, nullptr);
