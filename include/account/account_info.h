@@ -1,6 +1,8 @@
 // What the server knows of the signed-in user's account.
 #pragma once
 
+#include <cstdint>
+
 #include "platform/text.h"
 #include "shared_models.h"
 

@@ -1,6 +1,8 @@
 // Inviting people to chat, and the user's personal audio conferences.
 #pragma once
 
+#include <cstdint>
+
 #include "platform/text.h"
 
 class IBuddyInvitation {

@@ -1,6 +1,8 @@
 // Servers may want a captcha to be solved before they go on. What they have refused waits here.
 #pragma once
 
+#include <cstdint>
+
 #include "platform/text.h"
 
 struct RecaptchaFilesResult_s {

@@ -1,6 +1,8 @@
 // The user's certificate for end-to-end encrypted chat.
 #pragma once
 
+#include <cstdint>
+
 #include "platform/text.h"
 
 class ICertificateRequest {

@@ -1,6 +1,8 @@
 // The tokens by which the chat service and the service of push notifications know the user.
 #pragma once
 
+#include <cstdint>
+
 #include "platform/text.h"
 
 class IChatTokens {

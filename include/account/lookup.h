@@ -1,6 +1,8 @@
 // Where a company's users sign in.
 #pragma once
 
+#include <cstdint>
+
 #include "platform/text.h"
 
 class IAccountLookup {

@@ -1,6 +1,8 @@
 // The navigation bar as the user has arranged it.
 #pragma once
 
+#include <cstdint>
+
 #include "platform/text.h"
 
 class INavigation {

@@ -1,6 +1,8 @@
 // For accounts that nobody is signed in to yet: their activation and their passwords.
 #pragma once
 
+#include <cstdint>
+
 #include "platform/text.h"
 
 class IPasswords {

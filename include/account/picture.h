@@ -1,6 +1,8 @@
 // The user's picture and names.
 #pragma once
 
+#include <cstdint>
+
 #include "platform/text.h"
 #include "shared_models.h"
 

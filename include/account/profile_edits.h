@@ -1,6 +1,8 @@
 // What the user changes in his own account.
 #pragma once
 
+#include <cstdint>
+
 #include "platform/text.h"
 #include "shared_models.h"
 

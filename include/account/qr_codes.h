@@ -2,6 +2,7 @@
 // the texts in them mean.
 #pragma once
 
+#include <cstdint>
 #include <map>
 
 #include "platform/text.h"

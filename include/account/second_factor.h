@@ -1,6 +1,8 @@
 // The second step of a sign-in: codes by message, one-time passwords, and the user's other devices.
 #pragma once
 
+#include <cstdint>
+
 #include "platform/text.h"
 
 struct MFALoginParams_s {

@@ -1,6 +1,8 @@
 // Signing out.
 #pragma once
 
+#include <cstdint>
+
 #include "platform/text.h"
 
 struct LogoutDeviceInfo_s {

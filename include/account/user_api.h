@@ -1,6 +1,8 @@
 // Addresses, cookies and switches of the signed-in user.
 #pragma once
 
+#include <cstdint>
+
 #include "platform/text.h"
 
 class IUserApi {

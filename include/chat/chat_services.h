@@ -1,6 +1,8 @@
 // The services behind the chat. What they are asked for are typed requests, for the most part.
 #pragma once
 
+#include <cstdint>
+
 #include "platform/text.h"
 
 class IMQTTService;

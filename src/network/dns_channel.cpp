@@ -1,7 +1,6 @@
 #include "network/dns_channel.h"
 
 #include <arpa/inet.h>
-#include <poll.h>
 
 #include <algorithm>
 
@@ -52,6 +51,14 @@ void OnAddresses(void* context, int /*status*/, int /*timeouts*/, ares_addrinfo*
   ares_freeaddrinfo(found);
 }
 
+/// For which sockets the library waits, and for what.
+void NoteSocket(void* list, ares_socket_t socket, int isReader, int isWriter) {
+  auto& sockets = *static_cast<std::vector<pollfd>*>(list);
+  std::erase_if(sockets, [&](const pollfd& other) { return other.fd == socket; });
+  const int wanted = (isReader ? POLLIN : 0) | (isWriter ? POLLOUT : 0);
+  if (wanted) sockets.push_back({socket, short(wanted), 0});
+}
+
 }  // namespace
 
 DnsChannel::DnsChannel(Patience patience) {
@@ -61,11 +68,11 @@ DnsChannel::DnsChannel(Patience patience) {
   ares_options options{};
   options.timeout = patience.firstWaitMs;
   options.tries = patience.rounds;
+  options.sock_state_cb = NoteSocket;
+  options.sock_state_cb_data = &m_sockets;
+  constexpr int kSet = ARES_OPT_TIMEOUTMS | ARES_OPT_TRIES | ARES_OPT_SOCK_STATE_CB;
   ares_channel channel = nullptr;
-  if (!Check("ares_init",
-             ares_init_options(&channel, &options, ARES_OPT_TIMEOUTMS | ARES_OPT_TRIES))) {
-    return;
-  }
+  if (!Check("ares_init", ares_init_options(&channel, &options, kSet))) return;
   m_channel = channel;
 
   const Welm::CStringT servers = ServersOfDeployment();
@@ -88,26 +95,15 @@ bool DnsChannel::Check(const char* step, int code) {
 }
 
 void DnsChannel::Process(int longestMs) {
-  ares_socket_t sockets[ARES_GETSOCK_MAXNUM];
-  const int events = ares_getsock(m_channel, sockets, ARES_GETSOCK_MAXNUM);
-
-  pollfd polled[ARES_GETSOCK_MAXNUM];
-  int count = 0;
-  for (int i = 0; i < ARES_GETSOCK_MAXNUM; ++i) {
-    const int wanted = (ARES_GETSOCK_READABLE(events, i) ? POLLIN : 0) |
-                       (ARES_GETSOCK_WRITABLE(events, i) ? POLLOUT : 0);
-    if (wanted) polled[count++] = {sockets[i], short(wanted), 0};
-  }
-
+  std::vector<pollfd> polled = m_sockets;  // which changes meanwhile
   timeval longest{longestMs / 1000, longestMs % 1000 * 1000}, next;
   const timeval* const wait = ares_timeout(m_channel, &longest, &next);
   const int waitMs = int(wait->tv_sec * 1000 + (wait->tv_usec + 999) / 1000);
-  if (poll(polled, nfds_t(count), std::min(waitMs, longestMs)) > 0) {
-    for (int i = 0; i < count; ++i) {
-      const short happened = polled[i].revents;
+  if (poll(polled.data(), polled.size(), std::min(waitMs, longestMs)) > 0) {
+    for (const auto& [socket, wanted, happened] : polled) {
       if (!happened) continue;
-      ares_process_fd(m_channel, happened & ~POLLOUT ? polled[i].fd : ARES_SOCKET_BAD,
-                      happened & POLLOUT ? polled[i].fd : ARES_SOCKET_BAD);
+      ares_process_fd(m_channel, happened & ~POLLOUT ? socket : ARES_SOCKET_BAD,
+                      happened & POLLOUT ? socket : ARES_SOCKET_BAD);
     }
   }
   ares_process_fd(m_channel, ARES_SOCKET_BAD, ARES_SOCKET_BAD);  // time-outs

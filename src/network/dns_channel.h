@@ -3,6 +3,7 @@
 #pragma once
 
 #include <ares.h>
+#include <poll.h>
 
 #include <chrono>
 #include <stop_token>
@@ -32,6 +33,7 @@ class DnsChannel {
  private:
   bool Check(const char* step, int code);
 
+  std::vector<pollfd> m_sockets;  // of the channel
   ares_channel m_channel = nullptr;
   Welm::CStringT m_error;
 };

@@ -1,5 +1,7 @@
 #include "tests/support/field_trip.h"
 
+#include <cstdint>
+
 namespace {
 
 uint64_t TakeNumber(std::string_view& bytes) {
