@@ -7,6 +7,8 @@ list(TRANSFORM services REPLACE "(.+)" "platform/\\1.h")
 install(TARGETS webservice platform LIBRARY DESTINATION lib)
 install(DIRECTORY include/ DESTINATION include/qWebService)
 install(FILES ${services} DESTINATION include/qWebService/platform)
+install(DIRECTORY ${PROJECT_BINARY_DIR}/src/telemetry/generated/telemetry/
+        DESTINATION include/qWebService/telemetry PATTERN classes EXCLUDE)
 install(FILES host/module_host.h DESTINATION include/qWebService)
 install(FILES ${records} DESTINATION include/qWebService/records)
 install(CODE [[
