@@ -47,6 +47,9 @@ bool LoadDeployment(const std::string& path) {
     return false;
   }
   Values() = std::move(values);
+  if (DeploymentText("hosts", "web").empty()) {
+    Log(LogLevel::Warning, "[LoadDeployment] the deployment file names no web server");
+  }
   return true;
 }
 

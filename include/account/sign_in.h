@@ -40,9 +40,9 @@ struct LoginResult_s : LoginResultData {
   UserProfilePtr profile;  // null: the reply has none
 };
 
-/// Each operation returns 0 when nothing was sent, and then no sink is called. The log tells why:
-/// most often the deployment file has no server or key. `domain` takes the place of the web server;
-/// it may be empty, as may be `roomEmail`.
+/// Each operation returns 0 when nothing was sent, and then no sink is called: something that it
+/// needs is empty, or the deployment file names no web server. `domain` takes that one's place; it
+/// may be empty, as may be `roomEmail`.
 class ISignIn {
  public:
   using Text = Welm::CStringT;

@@ -1,10 +1,13 @@
 #include "qNet/session_key_cookie.h"
 
+#include <utility>
+
 #include "crypto/core/hashes.h"
 #include "crypto/core/rsa.h"
 #include "crypto/encodings.h"
 #include "httprequest/own_domains.h"
 #include "platform/deployment.h"
+#include "platform/log.h"
 
 namespace {
 
@@ -56,9 +59,15 @@ void SessionKeyCookie::AddTo(CHttpRequest& request, const Welm::CStringT& origin
   Family& family = FamilyOf(request.GetURL());
   const Welm::Time now = Welm::Time::MM_Now();
   if (family.key.IsEmpty() || now - family.made >= kLifetime) {
-    family.made = now;
+    const bool isFirst = std::exchange(family.made, now) == Welm::Time();
     Welm::CStringT wrapped;
-    if (!Generate(request.GetURL(), origin, family.key, wrapped)) return;
+    if (!Generate(request.GetURL(), origin, family.key, wrapped)) {
+      if (isFirst) {
+        Welm::Log(Welm::LogLevel::Warning, "[SessionKeyCookie] the deployment file has no usable ",
+                  "session key, so no password can leave");
+      }
+      return;
+    }
     family.cookie = crypto::UrlEscape(wrapped);
   }
   request.AddCookie(kCookie, family.cookie);
