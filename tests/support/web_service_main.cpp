@@ -1,9 +1,7 @@
-// The web service as a program of its own, for benchmarks and examples:
-//   web_service [BYTES]
-// It prints its port, the file with the certificate that its clients must trust, and the deployment
-// file for clients that sign in here. "/echo" answers
-// with the request as received, the paths of the host's tour with what its areas expect, and every
-// other one with so many bytes (1024). It ends with whoever started it.
+// The web service as a program of its own, for benchmarks and examples. It prints its port, the
+// file with the certificate that its clients must trust, and the deployment file for clients that
+// sign in here. "/echo" answers with the request as received, and the paths of the host's tour with
+// what its areas expect. It ends with whoever started it.
 #include <signal.h>
 #include <sys/prctl.h>
 
@@ -28,7 +26,7 @@ void WriteDeployment(const std::string& path, int port) {
   Welm::ReplaceFile(path, Welm::WriteJson(deployment));
 }
 
-int main(int count, char** arguments) {
+int main() {
   prctl(PR_SET_PDEATHSIG, SIGTERM);
   sigset_t endings;
   sigemptyset(&endings);
@@ -38,8 +36,6 @@ int main(int count, char** arguments) {
 
   WebService service;
   service.KeepRequests(false);
-  const size_t size = count > 1 ? strtoul(arguments[1], nullptr, 10) : 1024;
-  service.On("", {.body = std::string(size, 'x')});
   service.On("/echo", [](const ReceivedRequest& request) {
     std::string text = request.method + " " + request.target + "\n";
     for (const auto& line : request.headers) text += line + "\n";
