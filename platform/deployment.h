@@ -1,6 +1,6 @@
 // Hosts, domain lists, public keys and whatever else differs between two deployments of the
 // product. They stand in one JSON file of sections, never in code:
-//   {"web": {"host": "w.example", "own_domains": ["quro.example"]}}
+//   {"hosts": {"web": "w.example", "web_names": ["w.example"]}}
 #pragma once
 
 #include <string>

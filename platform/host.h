@@ -19,7 +19,7 @@ struct HostData {
   std::string logFolder;  // empty: no log file
   std::string temporaryFolder = "/tmp";
   std::vector<std::string> allowedFolders;  // further folders in which files may be deleted
-  std::string deploymentFile;               // JSON; see deployment.h
+  std::string deploymentFile;               // JSON; see deployment.md
 
   int processType = kMainProcess;
   bool securityMode = false;  // trust only the certificates of the bundle file
