@@ -1,4 +1,6 @@
-// How long servers may take for an answer.
+// How long servers may take for an answer. Others have limits, too: business calls with
+// `Draft::GiveUpAfter`, transfers in which nothing moves with `Patience` in commuter/session.h and
+// with `g_patience` in httprequest/curl_request.cpp.
 #pragma once
 
 #include <cstdint>

@@ -68,8 +68,11 @@ TEST(TelemetryClassesTest, AllAreExportedAndWriteThemselves) {
     EXPECT_EQ(text + "\n", Json::FastWriter().write(json));
   }
 
+  // Servers know the classes by these names and versions. When one has changed on purpose, and no
+  // other, the new values are right.
   EXPECT_EQ(schemas.size(), 8117u);
-  EXPECT_EQ(Sha256(schemas), "0d87db0510b26af2852c56cb543089eda8f01a67905a423974a1242fed23eec0");
+  EXPECT_EQ(Sha256(schemas), "0d87db0510b26af2852c56cb543089eda8f01a67905a423974a1242fed23eec0")
+      << schemas;
 }
 
 TEST(TelemetryClassesTest, TheirTablesAreExported) {
