@@ -251,7 +251,8 @@ TEST_F(Sessions, GiveTheHostItsKeys) {
   api.SetWebSessionID("k1", &user, {});
   api.SetNwsQak("n1", {});
   EXPECT_EQ(core.session.GetMemo(kNwsMemo).m_value.View(), "n1");
-  core.session.SetMemo(kEakMemo, "e1", 181);
+  api.SetSessionMemo7("e1", 181);
+  api.SetSessionMemo7("", 181);
   EXPECT_EQ(api.GetEak(isExpiring).View(), "e1");
   web.On("/user/getqak", {.body = Welcome("k2").SerializeAsString()});
   ASSERT_TRUE(api.RefreshWebSessionIDIfDue());

@@ -10,6 +10,12 @@ class SessionKeys : public virtual ISessionKeys {
   void SetWebSessionID(const Secret& key, const UserRecord_s* user, Welm::Time expiry) override;
   void SetNwsQak(const Secret& key, Welm::Time expiry) override { Set(kNwsMemo, key, expiry); }
   void SetOtherKey(const Secret& key, Welm::Time expiry) override { Set(kOtherMemo, key, expiry); }
+  void SetSessionMemo7(const Secret& eak, uint64_t seconds) override {
+    Keep(kEakMemo, eak, seconds);
+  }
+  void SetSessionMemo9(const Secret& qsak, uint64_t seconds) override {
+    Keep(kQsakMemo, qsak, seconds);
+  }
 
   const Secret& GetEak(int32_t& expiringSoon) override { return Get(kEakMemo, expiringSoon); }
   const Secret& GetQsak(int32_t& expiringSoon, Welm::Time& expiry) override;
@@ -26,6 +32,9 @@ class SessionKeys : public virtual ISessionKeys {
   QuroSessionMgr& Session() { return m_account.hub.session; }
   const Secret& Get(SessionMemoIndex memo, int32_t& expiringSoon);
   void Set(SessionMemoIndex memo, const Secret& key, Welm::Time expiry);
+  void Keep(SessionMemoIndex memo, const Secret& key, uint64_t seconds) {
+    if (!key.IsEmpty()) Session().SetMemo(memo, key, int64_t(seconds));
+  }
 
   bool EmitRequestToRefreshSessionID();
   void RequestDoneFor_RefreshQAK(Account::CHttpRequest& request, bool failed);
