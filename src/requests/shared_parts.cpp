@@ -82,6 +82,13 @@ void TakeServerTime(const Response& reply) {
   Welm::Time::SetServerTime(Welm::Time::FromTimeT(reply.servertime() / 1000 + 1));
 }
 
+void GetQHBypassCertificates(std::vector<Welm::CStringT>& certificates, const Response& reply) {
+  for (const std::string& text : reply.qhbypasscertificate().certificate()) {
+    std::string bytes;
+    if (crypto::FromBase64(text, bytes) && !bytes.empty()) certificates.emplace_back(bytes);
+  }
+}
+
 void ReadBranding(const com::norvane::webapp::proto::UserProfile& profile,
                   Welm::CStringT& background, Welm::CStringT& roomBackground) {
   const auto& branding = profile.brandinginfo();

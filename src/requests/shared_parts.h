@@ -54,6 +54,10 @@ bool SendWithClientId2(HubCore& hub, const NV_webservice::httprequest::CHttpRequ
 /// From then on the client's clock for servers follows theirs.
 void TakeServerTime(const com::norvane::webapp::proto::Response& reply);
 
+/// Adds the certificates that a reply brings for room systems, as bytes.
+void GetQHBypassCertificates(std::vector<Welm::CStringT>& certificates,
+                             const com::norvane::webapp::proto::Response& reply);
+
 /// The company's pictures behind the client and on room devices. Without one, the text stays.
 void ReadBranding(const com::norvane::webapp::proto::UserProfile& profile,
                   Welm::CStringT& background, Welm::CStringT& roomBackground);

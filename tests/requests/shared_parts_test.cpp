@@ -1,0 +1,14 @@
+#include "requests/shared_parts.h"
+
+#include <gtest/gtest.h>
+#include <response.pb.h>
+
+TEST(SharedParts, AddTheCertificatesOfRoomSystems) {
+  com::norvane::webapp::proto::Response reply;
+  for (const char* const text : {"AQI=", "", "no Base64"}) {
+    reply.mutable_qhbypasscertificate()->add_certificate(text);
+  }
+  std::vector<Welm::CStringT> certificates = {"known"};
+  GetQHBypassCertificates(certificates, reply);
+  EXPECT_EQ(certificates, (std::vector<Welm::CStringT>{"known", "\1\2"}));
+}
