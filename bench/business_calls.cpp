@@ -55,7 +55,7 @@ int main() {
   const auto call = [&] {
     auto answers =
         std::make_shared<NV_webservice::Callbackable2<Record>>([&](auto&) { ++client.ended; });
-    answers->m_firstId = answers->m_secondId = "1";
+    answers->m_firstId = answers->m_secondId = Welm::CStringT("1");
     client.core.hostClient->SendRequestEntity(answers);
   };
   const auto submit = [&] {

@@ -32,7 +32,10 @@ class FileStreams : public testing::TestWithParam<EncryptAlg> {
  protected:
   OpensslCommand m_openssl;
 };
-INSTANTIATE_TEST_SUITE_P(, FileStreams, testing::Values(EncryptAlg::Cbc, EncryptAlg::Gcm));
+INSTANTIATE_TEST_SUITE_P(, FileStreams, testing::Values(EncryptAlg::Cbc, EncryptAlg::Gcm),
+                         [](const auto& info) {
+                           return info.param == EncryptAlg::Cbc ? "Cbc" : "Gcm";
+                         });
 
 TEST_P(FileStreams, UploadAndDownload) {
   for (const size_t size : {0, 15, 16, 1000, 100000}) {

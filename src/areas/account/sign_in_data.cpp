@@ -69,7 +69,7 @@ void ApplyHostMaximumDialinCountry(const proto::HostMaximumDialinCountry& messag
 }
 
 void ReadHostCountries(const proto::AlternativeHost& message, AltHostInfo_s& r) {
-  for (const Text region : message.uncheckeddc()) {
+  for (const std::string& region : message.uncheckeddc()) {
     const size_t colon = region.find(':');
     if (colon == region.npos) continue;
     r.pairList.emplace_back(region.substr(0, colon), region.substr(colon + 1));

@@ -22,7 +22,7 @@ ScriptedReply RenewKeys(const ReceivedRequest&) {
 ScriptedReply SyncCalls(const ReceivedRequest& request) {
   constexpr int32_t kKeyExpired = 206;
   com::norvane::pbx::proto::ResponseEx reply;
-  const bool isPresent = request.Header("Authorization") == std::string("Bearer ") + kKey;
+  const bool isPresent = request.Header("Authorization").ends_with(kKey);
   reply.set_result(isPresent ? 0 : kKeyExpired);
   for (const char* result : {"Missed", "Call connected", "Missed"}) {
     if (isPresent) {
