@@ -122,7 +122,10 @@ const Welm::CStringT& CNVWebServiceContext::Announce(const Welm::CStringT& addre
 }
 
 bool CNVWebServiceContext::Trusts(const CHttpRequest& request) {
-  return user.Owns(request) && MayKnowUser(request.GetAnsweredURL());
+  const Welm::CStringT& url = request.GetAnsweredURL();
+  const auto& known = request.GetRequestInfo().announcedHosts;  // when it was asked
+  return user.Owns(request) &&
+         (MayKnowUser(url) || NV_webservice::httprequest::MayKnowUser(url, known.get()));
 }
 
 void CNVWebServiceContext::KeepTrusted(ServerDomainInfo& info) {

@@ -61,9 +61,9 @@ class CNVWebServiceContext {
 
   void SetWebServer(const Welm::CStringT& url) { m_webServer = url; }
 
-  // Which server may learn what. Its address decides: the product's own servers, and those that
-  // they or the host have announced, may know the user, over https. Any other address may come from
-  // anybody, so its server learns no more than what the caller gives it.
+  // Which server may learn what. Its address decides: the product's own servers, those that they or
+  // the host have announced, and whoever is asked to sign the user in may know him, over https. Any
+  // other address may come from anybody, so its server learns only what the caller gives it.
 
   bool MayKnowUser(const Welm::CStringT& url);
   /// Something that tells who asks, for that server; empty when it may not know.

@@ -3,6 +3,7 @@
 
 #include "core/context.h"
 #include "httprequest/request_types.h"
+#include "httprequest/url_parts.h"
 #include "platform/host.h"
 #include "platform/machine.h"
 #include "platform/settings.h"
@@ -11,6 +12,7 @@
 namespace {
 
 using NV_webservice::httprequest::CHttpRequest;
+using NV_webservice::httprequest::HostSet;
 
 constexpr int kRestrictedAccountPolicy = 6;
 constexpr int kDeviceTagPolicy = 46;
@@ -51,6 +53,16 @@ bool PrefersMeetingToken(const CHttpRequest& request, bool isWanted) {
          (isWanted || IsIn(kTypedRequests, owner));
 }
 
+/// Whoever is asked to sign the user in may know him, too: the host has chosen that server, which
+/// may be a customer's own. For other requests it is a stranger until it has signed him in.
+std::shared_ptr<const HostSet> HostsFor(const CHttpRequest& request,
+                                        std::shared_ptr<const HostSet> announced) {
+  if (request.m_type != kSignInType) return announced;
+  const auto hosts = std::make_shared<HostSet>(*announced);
+  hosts->insert(NV_webservice::httprequest::CertifiedHost(request.GetURL()));
+  return hosts;
+}
+
 }  // namespace
 
 void AddClientVersionHeader(CHttpRequest& request) {
@@ -62,12 +74,12 @@ void AddClientVersionParam(CHttpRequest& request) {
 }
 
 bool CNVWebServiceContext::AddCommonHeaders(CHttpRequest& request, const HeaderChoice& wanted) {
-  const auto announced = GetAnnouncedHosts();
+  const auto hosts = HostsFor(request, GetAnnouncedHosts());
   HeaderChoice choice = wanted;
-  choice.identity &= NV_webservice::httprequest::MayKnowUser(request.GetURL(), announced.get());
+  choice.identity &= NV_webservice::httprequest::MayKnowUser(request.GetURL(), hosts.get());
   request.m_preparedAt = std::chrono::steady_clock::now();
   request.SetHeaderFlags(Pack(choice));
-  request.SetAnnouncedHosts(announced);
+  request.SetAnnouncedHosts(hosts);
   AddAcceptLanguageHeader(request, choice.language);
   AddLocaleHeader(request);
   return !choice.identity || AddClientIdentityHeaders(request, choice);
@@ -176,7 +188,8 @@ bool CNVWebServiceContext::AddClientID2HeaderWithKey(CHttpRequest& request,
 }
 
 void CNVWebServiceContext::AddClientID2Header(CHttpRequest& request) {
-  if (!MayKnowUser(request.GetURL())) return;
+  const auto hosts = HostsFor(request, GetAnnouncedHosts());
+  if (!NV_webservice::httprequest::MayKnowUser(request.GetURL(), hosts.get())) return;
   if (m_tnsPublicKey.empty()) m_tnsPublicKey = ReadTnsPublicKey();
   AddClientID2HeaderWithKey(request, m_tnsPublicKey);
 }

@@ -187,11 +187,11 @@ class Client : public StartedHost {
   }
 
   /// Ann's sign-in names a server of her company's own.
-  void SignIn() {
+  void SignIn(const char* account = "ann", const Text& server = {}) {
     com::norvane::webapp::proto::Response reply;
     reply.set_result(0);
     reply.set_qurotoken("web");
-    reply.mutable_profile()->set_id("ann");
+    reply.mutable_profile()->set_id(account);
     for (const char* const key : {"qak", "pak"}) {
       auto& option = *reply.mutable_profile()->add_keyvaloptions67();
       option.set_key(key);
@@ -200,7 +200,7 @@ class Client : public StartedHost {
     reply.mutable_serverdomain()->set_file("[::1]");
     web.On("/login", {.body = reply.SerializeAsString()});
     Text id;
-    ASSERT_TRUE(hub.LoginQuroWithToken("token", "", id, "", 100));
+    ASSERT_TRUE(hub.LoginQuroWithToken("token", "", id, server, 100));
     TickUntilQuiet();
   }
 
@@ -293,6 +293,26 @@ TEST_F(Client, BelievesOnlyServersThatMayKnowTheUser) {
     EXPECT_EQ(hub.context.GetWebServerURL(), isBelieved ? "https://next.example" : server);
     EXPECT_EQ((*hub.context.m_memos)[kWebSessionMemo].m_value == "another", isBelieved) << cluster;
   }
+}
+
+/// It may be a customer's own, anywhere. One that signs nobody in stays a stranger.
+TEST_F(Client, SignsInAtTheServerThatTheHostNames) {
+  const std::string server = "https://" + At("localhost", "");
+  const auto ask = [&](const std::string& path) {
+    Call<qReleaseNoteRequestEntity>(hub, [&](auto& r) { r.m_baseUrl = server + path; });
+    TickUntilQuiet();
+    return Learned(path);
+  };
+  Text id;
+  web.On("/login", {.status = 500});
+  ASSERT_TRUE(hub.Login("ann@x", "password", server, "", 0, id));
+  TickUntilQuiet();
+  EXPECT_EQ(keys.Unseal(web.Requests("/login").back(), "password"), "password");
+  EXPECT_EQ(ask("/before/"), "");
+
+  SignIn("ann at work", server);
+  EXPECT_EQ(ask("/after/"), kAll);
+  EXPECT_EQ(hub.context.GetDomainRecord(0).file, "[::1]");
 }
 
 /// A customer's web server is one, though it lies in none of the product's domains.

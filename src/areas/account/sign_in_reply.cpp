@@ -293,6 +293,8 @@ void BeginStay(Account& account, CHttpRequest& request, const Response& reply) {
   const bool isSomebodyElse = !account.signedInId.empty() && account.signedInId != id;
   if (isSomebodyElse) request.m_number = ForgetUser(account);
   if (!user.Owns(request)) return;  // a sink has signed out
+  CNVWebServiceContext& context = account.hub.context;
+  if (context.Trusts(request)) context.Announce(request.GetAnsweredURL());
   account.EndSignIn();
   user.signIn = request.m_number;
   account.signedInId = id;
