@@ -11,6 +11,8 @@ namespace {
 constexpr size_t kMostMemory = 16 << 20;
 constexpr ptrdiff_t kMostStack = 512 << 10;  // the host's threads may have little
 
+thread_local PacEngine* t_running = nullptr;
+
 PacEngine& Engine(void* engine) {
   return *static_cast<PacEngine*>(engine);
 }
@@ -33,6 +35,7 @@ PacEngine& PacEngine::Of(duk_context* script) {
 
 bool PacEngine::Run(duk_safe_call_function step, void* argument) {
   if (m_wasLeft) return false;
+  t_running = this;
   deadline.time = std::chrono::steady_clock::now() + m_longest;
   m_stack = static_cast<const char*>(__builtin_frame_address(0));
   if (setjmp(m_wayOut)) {
@@ -101,8 +104,11 @@ void PacEngine::FreeAll() {
 
 }  // namespace QuroProxy
 
-extern "C" void pac_keep_time(void* engine) {
-  static_cast<QuroProxy::PacEngine*>(engine)->KeepTime();
+/// The compiler puts a call of this into every branch and loop of the engine, so there is none in
+/// which a script could go on for ever.
+extern "C" void __sanitizer_cov_trace_pc() {
+  thread_local unsigned steps = 0;
+  if (++steps % 1024 == 0) QuroProxy::t_running->KeepTime();
 }
 
 extern "C" int pac_stack_is_used_up(const void* engine) {

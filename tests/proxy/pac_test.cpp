@@ -157,6 +157,7 @@ TEST_F(PacScriptTest, CanBeStoppedAnywhere) {
            "a.replace(b, '')",
            "shExpMatch(a, '*' + b)",
            "/(a*)\\1b/.test(a)",
+           "[].sort.call(new Uint8Array(8000000))",
        }) {
     std::stop_source stop;
     const auto script = PacScript::Load(
