@@ -61,6 +61,10 @@ TEST_F(TokensTest, AreNotAskedForAgainAndAgainAfterAFailure) {
   EXPECT_EQ(Hear(), "OnRequestConfWBToken(0)");
   EXPECT_FALSE(DoesTickSend());
   EXPECT_EQ(service.GetConfWBToken().View(), "t1");
+
+  service.TurnWBTokenRefreshmentOnOff(1);
+  EXPECT_EQ(Hear(), "OnRequestWBToken(0)");
+  EXPECT_FALSE(DoesTickSend());
 }
 
 TEST_F(TokensTest, OfMeetingsAreReplacedOnlyByForce) {

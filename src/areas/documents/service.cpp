@@ -99,10 +99,10 @@ void CQuroCloudDocumentService::OnIdle(Welm::Time now) {
   if (m_isNetworkReady && NeedsTokenRefresh(m_wbkCtx, now)) DoRequestWBToken(false);
 }
 
-/// The switch may have been on before there was a session.
+/// Called with every tick while the session is good. The switch may have been on before there was
+/// one.
 void CQuroCloudDocumentService::SessionRenewed() {
-  Text id;
-  if (m_wbkCtx.token.IsEmpty()) Refresh(false, 0, id);
+  if (IsReady() && m_wbkCtx.refreshOn && !m_wbkCtx.wasAskedFor) DoRequestWBToken(false);
 }
 
 void CQuroCloudDocumentService::SignedOut() {

@@ -13,7 +13,8 @@
 /// A token for whiteboards, and its renewal.
 struct WBTokenContext {
   bool refreshOn = false;
-  bool status = false;  // of the last reply; nothing is renewed after a failure
+  bool wasAskedFor = false;  // whatever came of it
+  bool status = false;       // of the last reply; nothing is renewed after a failure
   int64_t validityMs = 0;
   Welm::Time obtainedAt;
   Welm::CSensitiveStringT token;

@@ -28,6 +28,7 @@ bool CQuroCloudDocumentService::NeedsTokenRefresh(const WBTokenContext& context,
 
 /// The switch stays as it is.
 void CQuroCloudDocumentService::ResetTokenContext(WBTokenContext& context) {
+  context.wasAskedFor = false;
   context.req_id.clear();
   context.token.Clear();
   context.status = false;
@@ -73,6 +74,8 @@ int32_t CQuroCloudDocumentService::DoRequestWBToken(bool inMeeting) {
   if (!inMeeting && !hasSession) return 0;
 
   const Text server = GetDocServerURL();
+  if (server.empty()) return 0;
+  TokenOf(inMeeting).wasAskedFor = true;
   RequestPtr request =
       inMeeting
           ? At(server, kGet, kMeetingToken, "api/v1/tokens/inmeeting").EndsWithOwner().Finish()
