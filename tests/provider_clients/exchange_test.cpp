@@ -152,6 +152,11 @@ TEST_F(ExchangeClient, ShowsItsLoginToNobodyWhoIsNamedInTheClear) {
   EXPECT_THAT(Heard(), ElementsAre(HasSubstr("OnAutodiscover")));
   ASSERT_EQ(web.Requests("/own").size(), 1u);
   EXPECT_EQ(web.Requests("/own")[0].Header("Authorization"), "Bearer secret");
+
+  web.On("/own", {.status = 302, .headers = {"Location: " + web.Url("/thief")}});
+  ASSERT_TRUE(exchange.EWS_Autodiscover(id));
+  EXPECT_THAT(Heard(), ElementsAre("OnAutodiscover 100000302 " + web.Url("/thief") + " 0"));
+  EXPECT_TRUE(web.Requests("/thief").empty());
 }
 
 TEST_F(ExchangeClient, LearnsWhatItsServerUnderstands) {

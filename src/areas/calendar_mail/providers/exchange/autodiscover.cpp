@@ -11,6 +11,7 @@ struct CQuroExchangeWebService::Search {
   Text url;      // over plain http nobody logs in, and only a redirect counts
   Text domain;   // of the user
   int32_t redirects = 0;
+  bool isRumour = false;  // anybody on the way may have led here
 };
 
 namespace {
@@ -73,7 +74,8 @@ bool CQuroExchangeWebService::Discover(const Search& search, Text& id) {
 void CQuroExchangeWebService::OnDiscovered(const Search& search, Reply& reply) {
   constexpr int32_t kFound = 200, kMoved = 302, kMostRedirects = 10;
   const int32_t status = reply.HasFailed() ? -1 : reply.Status();
-  Search next{kLast, "", search.domain, search.redirects + 1};
+  Search next{kLast, "", search.domain, search.redirects + 1,
+              search.isRumour || !IsHttps(search.url)};
   if (status == kMoved && next.redirects <= kMostRedirects) {
     reply.Request().GetResponseHeader("Location", next.url);
     if (!IsHttps(next.url)) next.url.clear();
@@ -82,9 +84,9 @@ void CQuroExchangeWebService::OnDiscovered(const Search& search, Reply& reply) {
     next.url = (next.type == kAtHost ? "https" : "http") + Text("://autodiscover.") +
                search.domain + "/autodiscover/autodiscover.xml";
   }
-  // Anybody on the way may have said this, so only the user can tell whether his login goes there.
-  const bool isRumour = !IsHttps(search.url) && !IsInDomain(next.url, search.domain);
-  Text id, ewsUrl = isRumour ? std::exchange(next.url, {}) : Text();
+  // Outside his domain, only the user can tell whether his login goes there.
+  const bool isDoubtful = next.isRumour && !IsInDomain(next.url, search.domain);
+  Text id, ewsUrl = isDoubtful ? std::exchange(next.url, {}) : Text();
   if (!next.url.empty() && Discover(next, id)) return;
 
   int32_t code = CodeOfTransfer(reply);
