@@ -65,7 +65,8 @@ MeetingItemPtr MeetingReply::ReadMeeting() const {
 }
 
 void MeetingReply::TellSettings() const {
-  if (!reply.has_meeting() || reply.result() == kOtherServer || !hub.user.Owns(request)) return;
+  const bool isElsewhere = reply.result() == kOtherServer;
+  if (!reply.has_meeting() || isElsewhere || !hub.context.Trusts(request)) return;
   for (HubService* const service : hub.services) service->ServerSettings(reply, true);
 }
 
