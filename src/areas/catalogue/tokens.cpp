@@ -74,6 +74,7 @@ RequestPtr CreateE2EKmsRefreshTokenRequest(CNVWebServiceContext& context,
   body["type"] = "kms";
   return Post(context, WithHttps(r.m_keyServiceUrl), "token")
       .Needs(r.m_refreshToken)
+      .NoRedirects()  // they would take the token along
       .Json(body)
       .EndsWithOwner()
       .Finish();
