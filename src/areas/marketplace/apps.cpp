@@ -15,7 +15,7 @@ RequestPtr AskAboutPage(CMarketplace& client, Request& r, std::string_view path,
                         std::initializer_list<std::pair<const char*, Json::Value>> members = {}) {
   Json::Value body = Welm::ObjectOf(members);
   body["client_id"] = r.m_appClientId;
-  body["device_id"] = crypto::UrlEscape(client.Context().GetClientGUID());
+  body["device_id"] = client.ForServerOf(r, crypto::UrlEscape(client.Context().GetClientGUID()));
   body["url"] = r.m_appUrl;
   return client.ToApp(r, kPost, path, {.actionCap = r.m_actionCap})
       .Needs(r.m_appClientId)

@@ -24,7 +24,7 @@ const char* LaunchTypeOf(int32_t launchSource) {
 Text DeviceOf(CMarketplace& client, const MarketplaceQappLaunch& r) {
   const auto ofRoom = r.m_extraHeaders.find("QM-CID");
   if (r.m_isRoom && ofRoom != r.m_extraHeaders.end()) return ofRoom->second;
-  return crypto::UrlEscape(client.Context().GetClientGUID());
+  return client.ForServerOf(r, crypto::UrlEscape(client.Context().GetClientGUID()));
 }
 
 Json::Value RoomOf(const MarketplaceQappLaunch& r) {
