@@ -1,6 +1,7 @@
 // The library's own reader follows the C++ locale of the process: once a host has set a German one,
 // it refuses every text with a fraction.
 #include <charconv>
+#include <cmath>
 #include <exception>
 #include <utility>
 
@@ -47,10 +48,13 @@ class JsonReader {
         value = false;
         return Accept("false");
       case 'n':
+        value = Json::Value();  // of a name that occurs twice, the last value counts
         return Accept("null");
       default:
         return ReadNumber<int64_t>(value) || ReadNumber<uint64_t>(value) ||
-               ReadNumber<double>(value);
+               ReadNumber<double>(value) ||
+               // too small for a double, which is 0 then
+               (ReadNumber<long double, double>(value) && std::isfinite(value.asDouble()));
     }
   }
 
@@ -136,7 +140,7 @@ class JsonReader {
   }
 
   /// False when such a number can't hold it.
-  template <class Number>
+  template <class Number, class Kept = Number>
   bool ReadNumber(Json::Value& value) {
     const char* const digits = m_at + (*m_at == '-');
     if (digits == m_end || *digits < '0' || *digits > '9') return false;  // "inf", for example
@@ -144,7 +148,7 @@ class JsonReader {
     const auto [end, error] = std::from_chars(m_at, m_end, number);
     const bool goesOn = end != m_end && (*end == '.' || *end == 'e' || *end == 'E');
     if (error != std::errc() || goesOn) return false;
-    value = number;
+    value = Kept(number);
     m_at = end;
     return true;
   }
