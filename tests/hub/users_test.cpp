@@ -159,6 +159,17 @@ TEST_F(Client, KeepsWhatWaitsForTheFirstSignInWhateverTheHostCallsTheUser) {
   TickUntil([&] { return web.Requests("/acc/r").size() == 2; });
 }
 
+TEST_F(Client, KeepsNothingOfASessionThatTheHostHasBroughtBackForSomebodyElse) {
+  const UserRecord_s ann{.text3 = "ann", .webToken = "web-ann"};
+  hub.SetUserRecord(ann);
+  hub.SetWebSessionID("qak-ann", &ann, {});
+  hub.SetNwsQak("nwsQak-ann", {});
+  Response bob = Welcome("bob");
+  bob.mutable_profile()->clear_keyvaloptions67();
+  SignIn({.body = bob.SerializeAsString()});
+  EXPECT_EQ(Known().find("ann"), std::string::npos);
+}
+
 TEST_F(Client, SendsWhatAUserAskedForAtLastButNotMuchLater) {
   const auto gate = std::make_shared<std::atomic<bool>>(false);
   web.On("/acc/r", Result(0));
