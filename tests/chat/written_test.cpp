@@ -82,6 +82,7 @@ TEST_F(WrittenChats, OfMeetingsGoToTheMeetingsOwnService) {
   EXPECT_THAT(Whole(counts),
               testing::StartsWith("POST https://meet.example/xms/emoji/count?cv=6.0.2.33403&mn=123 "
                                   "{\"sessions\":null}\n <utk: ut> <mtk: mt>"));
+  EXPECT_TRUE(core.context.MayKnowUser("https://meet.example"));
   sink.token = "tok";
   QueryFollowThreadRequest follows;
   follows.isMeetingChat = true;

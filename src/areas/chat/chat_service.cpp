@@ -90,7 +90,8 @@ RequestPtr CXmppMicroService::Build(XMSBaseRequest& typed, const Credentials& cr
   if (!body) return nullptr;
   const Text time = std::to_string(Welm::Time::MM_Now().ToTimeT() * 1000);
 
-  Draft draft = Begin(m_core.context, row, isInMeeting ? m_meeting.server : Server(), typed);
+  const Text& server = isInMeeting ? m_core.context.Announce(m_meeting.server) : Server();
+  Draft draft = Begin(m_core.context, row, server, typed);
   draft.Query("cv", kServiceVersion);
   if (isInMeeting) {
     draft.Query("mn", m_meeting.number)
