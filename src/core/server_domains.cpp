@@ -82,7 +82,10 @@ void HubCore::ApplyServerDomainFromResponse(const CNVWebServiceContext::CHttpReq
                                             int32_t inMeeting, ServerDomainInfo& info) {
   if (request) {
     if (!context.Trusts(*request)) return;
-    if (reply.has_microserviceendpoint()) user.microServiceEndpoint = reply.microserviceendpoint();
+    // A meeting names the chat server of its host, not the user's.
+    if (!inMeeting && reply.has_microserviceendpoint()) {
+      user.microServiceEndpoint = reply.microserviceendpoint();
+    }
     context.Announce(reply.pnsserviceendpoint());
     context.Announce(reply.qpnsnotifyurl());
   }

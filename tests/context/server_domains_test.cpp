@@ -138,9 +138,12 @@ TEST_F(Servers, ComeWithRepliesAndReachTheSinks) {
   core.ApplyServerDomainFromResponse(&request, reply, 0, info);
   reply.mutable_serverdomain()->set_webdomain("r.example");
   reply.mutable_serverdomain()->mutable_collectionoption()->set_collectionurl("c.example");
+  reply.set_microserviceendpoint("chat.example");
   core.ApplyServerDomainFromResponse(&request, reply, 1, info);
   EXPECT_EQ(core.context.GetCollectionOption(4).m_url, "c.example");
+  EXPECT_EQ(core.user.microServiceEndpoint, "") << "that of a meeting isn't the user's own";
   core.ApplyServerDomainFromResponse(&request, reply, 0, info);
+  EXPECT_EQ(core.user.microServiceEndpoint, "chat.example");
   EXPECT_EQ(sink.seen, "1r.example 0r.example ");
   EXPECT_EQ(core.context.GetDomainRecord(0).webDomain, "r.example");
 }
