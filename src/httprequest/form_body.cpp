@@ -96,6 +96,7 @@ bool FormBody::AddHash(const FilePart& part, const Welm::CStringT& digestParam) 
   if (!digestParam.empty()) {
     m_params.insert(m_info.params.begin(), m_info.params.end());
     m_params[digestParam] = text;
+    m_params["length"] = std::to_string(part.size);
   }
   if (!hasHeaders) return true;
   m_headerLines.push_back("Quro-File-Size: " + std::to_string(part.size));

@@ -55,7 +55,7 @@ struct HttpFormPart {
   Welm::CStringT path;  // of bytes only the last component counts, as the file name
   Welm::CStringT contentType;
   std::shared_ptr<const std::string> data;
-  Welm::CStringT digestParam = {};  // the parameter that tells the file's hash, if any
+  Welm::CStringT digestParam = {};  // for its hash, and "length" for its size; empty: neither
 };
 
 /// A file that is encrypted on its way out, or decrypted on its way in.

@@ -1,8 +1,6 @@
 // New files and attachments, and what can be done to stored ones.
 #include <json/value.h>
 
-#include <filesystem>
-
 #include "areas/file_service/service.h"
 #include "httprequest/transfer_library.h"
 #include "platform/files.h"
@@ -192,10 +190,7 @@ RequestPtr CreateUpdateFileRequest(FilePlace& at, const FileUpdateParams_s& p) {
   FileDraft draft(at, FileCall::kUpdate, kPost, at.Server(p.server), "qurofile/update");
   draft.Needs(p.fileName).Needs(p.localPath).Version().Business(p.business);
   if (p.updateKind & FileUpdateParams_s::kReplace) {
-    std::error_code missing;
-    const auto size = std::filesystem::file_size(p.localPath.c_str(), missing);
-    draft.Param("length", missing ? 0 : size)
-        .RefuseIf(!draft.Request().AddFormFile("source", p.localPath, "text/plain", "digest"));
+    draft.RefuseIf(!draft.Request().AddFormFile("source", p.localPath, "text/plain", "digest"));
   } else if (p.updateKind == FileUpdateParams_s::kRename) {
     draft.Param("fileName", p.fileName);
   }
