@@ -258,10 +258,10 @@ TEST_F(Logs, PackagesAreMadeWhileTheHostGoesOn) {
     while (!mayPack) std::this_thread::yield();
   });
   ASSERT_TRUE(logs.DumpMemLogAndUpload({}, id));
-  ASSERT_TRUE(logs.PackagePbxClientLog(phone, id, ""));
+  for (int i = 0; i < 2; ++i) ASSERT_TRUE(logs.PackagePbxClientLog(phone, id, ""));
   EXPECT_THAT(Names(), ElementsAre("phone.log"));
   mayPack = true;
-  EXPECT_THAT(Hear(2), ElementsAre("OnSendClientLogsDone(0)", "OnSendClientLogsDone(0)"));
+  EXPECT_THAT(Hear(4), testing::Contains("OnSendClientLogsDone(0)").Times(2));
   EXPECT_FALSE(fs::exists(phone));
   EXPECT_EQ(Names().size(), 2u);
 

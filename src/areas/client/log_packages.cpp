@@ -174,6 +174,7 @@ bool ClientLogs::PackagePbxClientLog(const Text& path, Text& requestId, const Te
       InLogFolder(Welm::CFileName(path).GetFileNamePart() + (tag.empty() ? "" : "_" + tag) +
                   StampOf(s_counter) + "RCF_macos_.log.zip");
   const auto pack = [=] {
+    if (SizeOf(path) <= 0) return false;  // an earlier call has packed it
     const bool isPacked = PackFile(path, package);
     if (isPacked && SizeOf(path) == size) Remove(path);  // else the phone has gone on with it
     return isPacked;
