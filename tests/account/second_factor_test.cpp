@@ -84,18 +84,21 @@ TEST_F(SecondFactors, ANewCodeTakesThePlaceOfAnApproval) {
   reply.set_result(0);
   auto& option = *reply.add_keyvaloptions54();
   option.set_key("client_otp_token");
-  option.set_val("o1");
-  web.On("/user/otp/notify/verify_via_otp", {.body = reply.SerializeAsString()});
   web.On("/login", {.body = Welcome("k1").SerializeAsString()});
   Welm::CStringT id;
   EXPECT_FALSE(api.VerifyOtpNotifyByCode());
   EXPECT_FALSE(api.LoginWithOTPCode("123", id)) << "there is no token for it yet";
 
   api.SetOtpNotifyInfo({.code = "n%201&x"});
-  ASSERT_TRUE(api.VerifyOtpNotifyByCode());
-  ASSERT_TRUE(TickUntil([&] { return api.LoginWithOTPCode("123", id) != 0; }));
+  for (const char* const token : {"o1", "o2"}) {
+    option.set_val(token);
+    web.On("/user/otp/notify/verify_via_otp", {.body = reply.SerializeAsString()});
+    ASSERT_TRUE(api.VerifyOtpNotifyByCode());
+    ASSERT_TRUE(TickUntilQuiet());
+  }
+  ASSERT_TRUE(api.LoginWithOTPCode("123", id));
   HearUntil("OnLoginResult(0)");
   EXPECT_EQ(web.Requests("/user/otp/notify/verify_via_otp").front().target,
             "/user/otp/notify/verify_via_otp?code=n%201%26x");
-  EXPECT_EQ(web.Requests("/login").front().Field("otp_token"), "o1");
+  EXPECT_EQ(web.Requests("/login").front().Field("otp_token"), "o2") << "the newest";
 }

@@ -148,7 +148,7 @@ void SecondFactor::ReadOtpToken(CHttpRequest& request, bool failed) {
   m_account.hub.OnHttpRequestFinished(request, failed);
   Reply reply(request, failed);
   const Response* const message = reply.GoodMessage();
-  if (!message || !m_account.hub.user.Owns(request) || !State().otpToken.IsEmpty()) return;
+  if (!message || !m_account.hub.user.Owns(request)) return;
   Take(message->keyvaloptions54(), {{"client_otp_token", State().otpToken}});
 }
 
