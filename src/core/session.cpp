@@ -65,7 +65,10 @@ bool QuroSessionMgr::UpdateWebSessionState(const Welm::CSensitiveStringT& carrie
   if (!isNew || carried == session.m_value) {
     // The id has been in use, so its announced end says no more than the servers do.
     if (isNew) session.m_expiry = {};
-    session.m_stateTime = Welm::Time::Now();
+    // The first who waits decides how long all of them do: others may keep coming for ever.
+    const bool othersWait =
+        session.m_state == CQuroSessionMemo::kInUse && session.m_stateTime != Welm::Time();
+    if (!othersWait) session.m_stateTime = Welm::Time::Now();
     session.m_state = CQuroSessionMemo::kInUse;
   }
   return RefreshWebSessionIDIfDue();

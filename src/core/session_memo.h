@@ -17,7 +17,7 @@ struct CQuroSessionMemo {
   Welm::CSensitiveStringT m_value;
   Welm::Time m_expiry;  // no time: it doesn't expire
   int32_t m_state = kNone;
-  Welm::Time m_stateTime;  // when the first memo was last seen in use
+  Welm::Time m_stateTime;  // since when a new id for the first memo is waited for
   int32_t m_refreshRunning = 0;
   Welm::CSensitiveStringT m_lastValue;  // stays when the value is emptied elsewhere
   Welm::Time m_lastRefreshAttempt;      // stays, since the new key may end soon, too

@@ -412,10 +412,14 @@ TEST_F(Session, MayEndInTheMiddle) {
 
 TEST_F(SessionTimes, WhatWaitsEndsAlsoWhenTheRenewalHasFailed) {
   core.session.SetMemo(kWebSessionMemo, "a");
-  core.session.OnRequestDone(
-      *Post(core.context, "https://127.0.0.1", "a", kOrdinary).Id("r1").Finish());
-  Memo().m_refreshRunning = 0;  // its reply brought nothing
-  Pass(301);
+  for (const char* const id : {"r1", "r2", "r3"}) {
+    core.session.OnRequestDone(
+        *Post(core.context, "https://127.0.0.1", "a", kOrdinary).Id(id).Finish());
+    Memo().m_refreshRunning = 0;  // its reply brought nothing
+    Tick();
+    EXPECT_THAT(side.results, IsEmpty());
+    Pass(101);
+  }
   Tick();
-  EXPECT_THAT(side.results, ElementsAre(testing::Pair("r1 failed", 1)));
+  EXPECT_EQ(side.results.size(), 3u) << "others who keep coming don't put it off";
 }
