@@ -199,8 +199,9 @@ bool CNVCUrlRequest::Perform() {
   return result == CURLE_OK && m_reply.curlCode == CURLE_OK;
 }
 
-bool CNVCUrlRequest::OpenFiles() {
-  m_filesOpened = Succeeds([&] { return m_form.Open(); });
+bool CNVCUrlRequest::OpenFiles(const std::atomic<bool>* stop) {
+  const auto isGivenUp = [&] { return m_closeWished || (stop && *stop); };
+  m_filesOpened = Succeeds([&] { return m_form.Open(isGivenUp); });
   if (!m_filesOpened) Fail(CURLE_READ_ERROR);
   return m_filesOpened;
 }

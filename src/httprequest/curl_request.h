@@ -53,8 +53,8 @@ class CNVCUrlRequest {
 
   /// Forms with files are read and hashed before the first attempt, on the file thread.
   bool HasFilesToOpen() const { return !m_filesOpened && m_form.HasFiles(); }
-  /// False: a file can't be read, and the reply says so.
-  bool OpenFiles();
+  /// False: a file can't be read, and the reply says so. `stop` becomes true when the engine ends.
+  bool OpenFiles(const std::atomic<bool>* stop = nullptr);
 
   ProxyChoice::Way ChooseWay();
   /// Also prepares the attempt when its way is known.

@@ -26,7 +26,7 @@ bool FormBody::IsEmpty() const {
   return m_info.params.empty() && !HasFiles();
 }
 
-bool FormBody::Open() {
+bool FormBody::Open(const std::function<bool()>& isGivenUp) {
   m_files.clear();
   m_headerLines.clear();
   m_params.clear();
@@ -34,7 +34,7 @@ bool FormBody::Open() {
     if (!OpenFile("file", path, "application/octet-stream")) return false;
   }
   for (const HttpFormPart& part : m_info.formParts) {
-    if (!OpenPart(part) || !AddHash(m_files.back(), part.digestParam)) return false;
+    if (!OpenPart(part) || !AddHash(m_files.back(), part.digestParam, isGivenUp)) return false;
   }
   m_encrypted = m_files.size();
   for (const HttpFormItem& item : m_info.formItems) {
@@ -80,12 +80,14 @@ void FormBody::AddPart(FilePart part) {
 }
 
 /// Servers check what they received against these headers. Very large files go without.
-bool FormBody::AddHash(const FilePart& part, const Welm::CStringT& digestParam) {
+bool FormBody::AddHash(const FilePart& part, const Welm::CStringT& digestParam,
+                       const std::function<bool()>& isGivenUp) {
   const bool hasHeaders = part.size <= kLargestHashed;
   if (!hasHeaders && digestParam.empty()) return true;
   crypto::Sha256Stream hash;
   std::string block(kHashStep, 0), digest;
   for (int64_t left = part.size; left > 0;) {
+    if (isGivenUp()) return true;
     const size_t wanted = size_t(std::min<int64_t>(left, kHashStep));
     if (part.stream->Read(block.data(), 1, wanted) != wanted) return false;
     hash.Add({block.data(), wanted});

@@ -3,6 +3,7 @@
 
 #include <curl/curl.h>
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -23,8 +24,9 @@ class FormBody {
   bool HasFiles() const;
 
   /// Opens and hashes the files, once. False when one can't be read: the request then fails with
-  /// libcurl's code 26, before anything is sent.
-  bool Open();
+  /// libcurl's code 26, before anything is sent. A large file takes long: what nobody waits for any
+  /// more isn't hashed to its end.
+  bool Open(const std::function<bool()>& isGivenUp);
   /// Closes the files, so that they can be deleted.
   void Close() { m_files.clear(); }
 
@@ -47,7 +49,8 @@ class FormBody {
   bool OpenPart(const HttpFormPart& part);
   bool OpenEncrypted(const HttpFormItem& item);
   void AddPart(FilePart part);
-  bool AddHash(const FilePart& part, const Welm::CStringT& digestParam);
+  bool AddHash(const FilePart& part, const Welm::CStringT& digestParam,
+               const std::function<bool()>& isGivenUp);
 
   void BuildParams(curl_mime* form) const;
   static void BuildFile(curl_mime* form, FilePart& part);

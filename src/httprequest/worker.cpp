@@ -176,7 +176,7 @@ void CNVHttpRequestThread::Begin(CHttpRequest* request) {
 
   const bool posted = m_around.files.Post([this, request] {
     if (m_stop) return;
-    if (!request->Transfer().OpenFiles()) {
+    if (!request->Transfer().OpenFiles(&m_stop)) {
       m_around.finished.Post(request);
     } else if (m_new.Post(request)) {
       Wake();

@@ -9,6 +9,7 @@
 #include "crypto/crypto_util_imp.h"
 #include "httprequest/curl_request.h"
 #include "tests/httprequest/engine.h"
+#include "tests/support/slow_files.h"
 #include "tests/support/temp_folder.h"
 #include "tests/support/web_service.h"
 
@@ -142,6 +143,25 @@ TEST_F(Form, IsCompleteWhenAnotherPerformsTheHandle) {
   missing.Transfer().AddProxyInfo();
   EXPECT_NE(curl_easy_perform(missing.Transfer().Handle()), CURLE_OK);
   EXPECT_EQ(web.Requests().size(), 1u);
+}
+
+TEST_F(Form, IsHashedOnlyWhileSomebodyWaitsForIt) {
+  const std::string film = WriteFile(folder / "film", "");
+  std::filesystem::resize_file(film, uintmax_t(1) << 40);  // without any room on the disk
+  const TempFolder others;
+  SlowFiles files(others.Path());
+  const auto begin = [&](CHttpRequest& upload) {
+    upload.AddFormFile("doc", film, "text/plain", "digest");
+    files.isRead = false;
+    return engine.runner->AddRequest(&upload, 1) &&
+           engine.TickUntil([&] { return files.isRead.load(); });
+  };
+  ASSERT_TRUE(begin(request));
+  engine.runner->CancelRequest(&request, 1);
+  ASSERT_TRUE(engine.TickUntil([&] { return !engine.finished.empty(); }));
+  CHttpRequest last(7, web.Url("/up"), kPost);
+  ASSERT_TRUE(begin(last));
+  engine.runner->Stop();
 }
 
 TEST_F(Form, WithAMissingFileFailsBeforeAnythingIsSent) {
