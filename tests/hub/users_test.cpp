@@ -113,6 +113,7 @@ class Client : public StartedHost {
                        hub.context.GetUserRecord().accessToken.Reveal() + " " +
                        hub.context.GetDomainRecord(1).qccDomain + " " +
                        hub.context.GetPollingServerURL() + " " + hub.context.GetLogFilesUrl();
+    text += " " + hub.context.GetCollectionOption(3).m_url;
     for (const CQuroSessionMemo& key : user.keys) text += " " + key.m_value.Reveal();
     quro_data::LocaldbPassphraseMgr::Passphrases phrases;
     api.GetLocaldbPassphraseMgr()->FindPassphrase({}, phrases);
@@ -237,6 +238,7 @@ TEST_P(Users, LeaveNothingToTheNextOne) {
     ASSERT_NE(Known().find("phrase-of-ann"), std::string::npos);
     ServerDomainInfo ofMeeting;
     ofMeeting.qccDomain = ofMeeting.pollingService = ofMeeting.logDomain = "ann.example";
+    ofMeeting.collectionOption.m_url = "ann.example";
     api.SetServerDomainInfo(1, ofMeeting, 102);
     const bool signsOut = GetParam();
     if (signsOut) api.SetUserRecord({.accessToken = "meetings-of-ann"});

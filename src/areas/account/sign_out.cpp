@@ -62,6 +62,7 @@ int64_t ForgetUser(Account& account) {
   EndCaptcha(account);
   account.EndSignIn();
   hub.user = {};
+  hub.context.SetStandaloneCollectionOption({});  // of his last meeting
   account.signedInId.clear();
   const int64_t first = hub.user.firstRequest;
   for (HubService* service : hub.services) service->SignedOut();
