@@ -123,7 +123,7 @@ void TransferLibrary::DeliverEnd(commuter_curlsession& session) {
     session.sink.on_session_ended(&session, session.result, &session.request);
   }
   if (session.cancelReason) {
-    session.sink.on_cancel_finished(&session, session.cancelReason, &session.request);
+    session.sink.on_cancel_finished(&session, *session.cancelReason, &session.request);
   } else {
     session.sink.on_session_finished(&session, session.result, &session.request);
   }

@@ -170,7 +170,7 @@ void commuter_curlrunner::Prepare(Session& session) {
       [this, &session](int32_t result) {
         session.phase = Session::kMoving;
         session.NoteActivity();
-        if (session.cancelReason) result = ResultOfCancel(session.cancelReason);
+        if (session.cancelReason) result = ResultOfCancel(*session.cancelReason);
         if (result != 0) Settle(session, result);
       });
 }
@@ -294,7 +294,7 @@ void commuter_curlrunner::Settle(Session& session, int32_t result) {
 void commuter_curlrunner::Report(Session& session) {
   std::erase(m_sessions, &session);
   if (session.cancelReason) {
-    session.sink.on_session_cancelled(&session, session.cancelReason, &session.request);
+    session.sink.on_session_cancelled(&session, *session.cancelReason, &session.request);
   } else if (session.result != kLeftToEngine) {
     session.sink.on_session_ended(&session, session.result, &session.request);
   }

@@ -7,6 +7,7 @@
 #include <functional>
 #include <limits>
 #include <memory>
+#include <optional>
 #include <string_view>
 
 #include "commuter/handle.h"
@@ -74,7 +75,7 @@ class commuter_curlsession : public commuter_session_base {
 
   enum Phase { kNew, kWithFiles, kMoving, kSettled } phase = kNew;
   bool isCommitting = false;
-  int32_t cancelReason = 0;
+  std::optional<int32_t> cancelReason;  // hosts also give 0
   std::atomic<bool> isCancelled = false;
   int32_t result = 0;
   bool isRefused = false;  // by the listener; the host thread's

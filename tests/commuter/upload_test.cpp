@@ -12,6 +12,7 @@
 #include "platform/json.h"
 #include "tests/commuter/transfer_fixture.h"
 #include "tests/support/recording_files.h"
+#include "tests/support/slow_files.h"
 #include "tests/support/test_clock.h"
 #include "tests/support/upload_service.h"
 
@@ -181,6 +182,22 @@ struct SlowLine : IQPAdvDownloadingProgress {
   TestClock clock{Welm::Time::Now()};
   int reports = 0;
 };
+
+TEST_F(UploadTest, WhatIsCancelledWhileItIsHashedIsNotSent) {
+  for (const int reason : {0, 1}) {
+    SlowFiles files(folder.Path());
+    TransferRun run;
+    const auto request = Request();
+    files.mayGoOn = false;
+    ASSERT_TRUE(run.engine.runner->AddRequest(request.get(), 1));
+    ASSERT_TRUE(run.engine.TickUntil([&] { return files.isRead.load(); }));
+    run.engine.runner->CancelRequest(request.get(), reason);
+    files.GoOn();
+    ASSERT_TRUE(run.engine.TickUntil([&] { return !run.engine.finished.empty(); }));
+    EXPECT_EQ(request->GetCloseReason(), reason);
+    EXPECT_TRUE(web.Requests().empty());
+  }
+}
 
 TEST_F(UploadTest, WhatIsSlowIsNotGivenUp) {
   SlowLine line;
