@@ -99,6 +99,7 @@ void commuter_curlrunner::OnProxyAnswer(int32_t notice) {
         if (handle.state != commuter_handle::kParked) continue;
         session->sink.on_handle_resumed(session, notice, &handle.request);
         handle.state = commuter_handle::kIdle;
+        session->NoteActivity();
       }
     }
   });

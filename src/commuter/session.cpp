@@ -28,6 +28,8 @@ bool commuter_curlsession::GoesOnAfter(int64_t moved, commuter_handle& handle) {
 }
 
 bool commuter_curlsession::IsExpired() const {
+  const bool asksUser = handles.front().state == commuter_handle::kParked;
+  if (asksUser) return false;  // he may have to look for his password
   return (Welm::Time::Uptime() - m_lastActivity).InSeconds() >= Patience();
 }
 

@@ -9,6 +9,7 @@
 #include "tests/commuter/transfer_fixture.h"
 #include "tests/support/company_proxy.h"
 #include "tests/support/file_server.h"
+#include "tests/support/test_clock.h"
 
 namespace {
 
@@ -74,12 +75,15 @@ TEST_F(RealPeersTest, ACompanyProxyLetsTheTransferThroughOnceItKnowsTheLogin) {
   FileServer server;
   std::ofstream(server.Files() / "large", std::ios::binary) << file;
   CompanyProxy proxy;
+  TestClock clock;
   for (const bool isTls : {false, true}) {
     OneProxy questions(proxy.Port());
     TransferRun run(&questions);
     const auto request = Download(server.Url("large", isTls), target);
     ASSERT_TRUE(run.engine.runner->AddRequest(request.get(), 1));
     ASSERT_TRUE(run.engine.TickUntil([&] { return questions.questions > 0; }));
+    clock.Advance(Welm::TimeDelta::FromSeconds(100));  // the user looks for his password
+    std::this_thread::sleep_for(std::chrono::milliseconds(1100));  // the library looks each second
     questions.isKnown = true;
     run.engine.runner->OnProxyCredentialInput(0);
     ASSERT_TRUE(run.engine.TickUntil([&] { return !run.engine.finished.empty(); }));
