@@ -263,6 +263,8 @@ class CHttpRequest {
 
   /// The engine gives a request its reply with this, and so do tests.
   void SetReply(HttpReply reply);
+  /// It has been read; what else the reply says stays.
+  void FreeReplyBody() { std::string().swap(m_reply.body); }
 
   // Waiting.
 

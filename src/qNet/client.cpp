@@ -175,6 +175,7 @@ void UrlRequestClient::OnRequestFinished(CHttpRequest* request) {
   }
   // The host may tick from within a call of the request, which must outlive that.
   if (m_ticks > 1 || handed.state == Handed::GivenUp) {
+    request->FreeReplyBody();  // that may be a dialog, which stays open for long
     m_endedInTick.emplace_back().handed.push_back(std::move(handed));
   }
 }
