@@ -109,6 +109,13 @@ void QuroSessionMgr::OnIdle(Welm::Time now) {
   CheckQuroWebForceLogoutSessionState(now);
 }
 
+/// No renewal that is under way ends any more, and the host may start the module again.
+void QuroSessionMgr::BeforeTerm() {
+  m_memos[kWebSessionMemo].m_refreshRunning = 0;
+  m_memos[kWebSessionMemo].m_stateTime = {};
+  m_isKeyServiceRefreshRunning = false;
+}
+
 void QuroSessionMgr::CheckQuroWebSessionState(Welm::Time now) {
   CQuroSessionMemo& session = m_memos[kWebSessionMemo];
   if (session.m_state == CQuroSessionMemo::kNew) {

@@ -49,6 +49,7 @@ class QuroSessionMgr : public HubService {
   bool RefreshWebSessionIDIfDue();
 
   void OnIdle(Welm::Time now) override;
+  void BeforeTerm() override;
 
   // The key service of end-to-end encryption.
 

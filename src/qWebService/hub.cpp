@@ -133,6 +133,7 @@ void CNVWebService::NotifyBeforeTerm() {
   typedRequests.BeforeTerm();
   m_requestClient.BeforeTerm();  // before the others wait for the worker, which may detect proxies
   for (HubService* service : std::views::reverse(services)) service->BeforeTerm();
+  EndCaptcha(*this);  // nobody hears of its downloads any more
   ownOrigins.clear();
   worker.reset();
   // What the worker's last jobs posted refers to code that may be unloaded soon.
