@@ -26,8 +26,9 @@ class HostQueues {
     std::vector<CHttpRequest*> taken;
     for (auto& [name, host] : m_hosts) {
       std::erase_if(host.waiting, [&](CHttpRequest* request) {
-        if (wanted(request)) taken.push_back(request);
-        return wanted(request);
+        if (!wanted(request)) return false;
+        taken.push_back(request);
+        return true;
       });
     }
     return taken;
