@@ -4,6 +4,7 @@
 #include <system_error>
 
 #include "commuter/session.h"
+#include "httprequest/doubtful_connections.h"
 #include "httprequest/http_request.h"
 
 namespace commuter {
@@ -156,7 +157,10 @@ void commuter_curlrunner::Attend(Session& session) {
   if (session.phase == Session::kNew) {
     if (CountBusyHandles() < size_t(kMostConnections)) Prepare(session);
   } else if (session.phase == Session::kMoving) {
-    if (session.IsExpired()) return Settle(session, kExpired);
+    if (session.IsExpired()) {
+      NV_webservice::httprequest::DoubtConnections();
+      return Settle(session, kExpired);
+    }
     if (session.MustPrepareAgain()) return Prepare(session);
     SendWhatIsDue(session);
     if (session.phase == Session::kMoving) Commit(session);

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "httprequest/curl_request.h"
+#include "httprequest/doubtful_connections.h"
 #include "httprequest/header_lines.h"
 #include "httprequest/http_request.h"
 #include "httprequest/succeeds.h"
@@ -55,6 +56,8 @@ bool IsCertificateRefused(int32_t curlCode) {
 void CNVCUrlRequest::AfterEmitRequest(CURLcode result) {
   ++m_attempts;
   result = m_attempt.ResultOf(result);
+  const bool wasSilent = result == CURLE_OPERATION_TIMEDOUT && m_attempt.HasLeft();
+  if (wasSilent && !m_aborted) DoubtConnections();  // else that was done when it was given up
   if (m_aborted && result == CURLE_ABORTED_BY_CALLBACK) result = kCancelled;
   m_reply.curlCode = m_closeWished ? CURLE_OK : m_tls.ResultOf(result);
   if (!m_handle) return;

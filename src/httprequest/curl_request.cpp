@@ -12,6 +12,7 @@
 #include <utility>
 
 #include "httprequest/closed_sockets.h"
+#include "httprequest/doubtful_connections.h"
 #include "httprequest/http_request.h"
 #include "httprequest/succeeds.h"
 #include "httprequest/url_parts.h"
@@ -239,6 +240,7 @@ bool CNVCUrlRequest::BeforeEmitRequest() {
   curl_easy_setopt(handle, CURLOPT_FOLLOWLOCATION, long(m_info.followLocation));
   const bool needsItsOwn = m_info.freshConnection || m_attempts > kMostSharedAttempts;
   curl_easy_setopt(handle, CURLOPT_FRESH_CONNECT, long(needsItsOwn));
+  curl_easy_setopt(handle, CURLOPT_DNS_CACHE_TIMEOUT, LongestAddressAge());
   // The server finds it among the headers, which cost libcurl less than half.
   const bool hasProxy = m_proxy.Current().type != kDirect || !m_info.explicitProxy.empty();
   curl_easy_setopt(handle, CURLOPT_USERAGENT, hasProxy ? UserAgent().c_str() : nullptr);

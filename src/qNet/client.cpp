@@ -7,6 +7,7 @@
 #include "crypto/core/hashes.h"
 #include "crypto/encodings.h"
 #include "httprequest/account_id.h"
+#include "httprequest/doubtful_connections.h"
 #include "httprequest/own_domains.h"
 #include "httprequest/request_types.h"
 #include "httprequest/transfer_log.h"
@@ -16,6 +17,7 @@
 namespace qNet {
 
 using NV_webservice::httprequest::CNVHttpRequestRunner;
+using NV_webservice::httprequest::DoubtConnections;
 using NV_webservice::httprequest::GetCurrentAccountId;
 using NV_webservice::httprequest::kEmitterRequest;
 
@@ -204,6 +206,7 @@ void UrlRequestClient::GiveUp(CHttpRequest& request) {
   handed->state = Handed::GivenUp;
   request.MarkAborted(kGivenUp);     // if it hasn't left yet, it never will
   request.SetProgressSink(nullptr);  // its owner may delete it as soon as he has the result
+  DoubtConnections(request.m_waitsSince);
   Waiter waiter = std::move(handed->waiter);
   const RacePtr race = handed->race;
 

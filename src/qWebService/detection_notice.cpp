@@ -1,5 +1,6 @@
 #include "qWebService/detection_notice.h"
 
+#include "httprequest/doubtful_connections.h"
 #include "platform/perf.h"
 #include "platform/settings.h"
 #include "qNet/url_request_client.h"
@@ -16,6 +17,7 @@ void ProxyDetectionNotice::OnNetworkStateChanged(int32_t state, const Welm::CStr
   constexpr int32_t kDetectAgain = 10;
   m_core.events.Add(kDetectAgain, "ResetProxyDetect;OnNetworkStateChanged");
   m_core.client->GetProxyManager().RequestDetect();
+  NV_webservice::httprequest::DoubtConnections();
   m_state = state;
   m_isAwaited = true;
 }

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "httprequest/curl_request.h"
+#include "httprequest/doubtful_connections.h"
 #include "tests/qnet/client_fixture.h"
 #include "tests/support/swallowed_packets.h"
 #include "tests/support/web_service.h"
@@ -41,6 +42,41 @@ TEST_F(SwallowingNetwork, AKeptConnectionThatDiedIsReplaced) {
   ASSERT_TRUE(WaitForResults(2));
   EXPECT_THAT(hub.done, testing::Each(EndsWith(" 200")));
   EXPECT_NE(web.Requests().at(0).connection, web.Requests().at(1).connection);
+}
+
+/// A proxy goes on confirming packets that lead nowhere.
+TEST_F(SwallowingNetwork, AConnectionThatMayBeDeadGetsNoMoreCalls) {
+  DoubtConnections();  // by this test's clock: those of others have been ahead
+  Pass(5);
+  const auto bothAreThere = std::make_shared<std::atomic<bool>>(false);
+  web.On("/both", ScriptedReply{.after = bothAreThere});
+  for (int i = 0; i < 2; ++i) client.SubmitRequest(Request(web.Url("/both")));
+  ASSERT_TRUE(TickUntil([&] { return web.Requests().size() == 2; }));
+  *bothAreThere = true;
+  ASSERT_TRUE(WaitForResults(2));
+
+  const std::function<void()> reasons[] = {
+      [&] {
+        web.On("/silent", {.silent = true});
+        client.SubmitRequest(Request(web.Url("/silent")));
+        ASSERT_TRUE(TickUntil([&] { return !web.Requests("/silent").empty(); }));
+        hub.limit = 1;
+        Pass(1);
+        Tick();
+        hub.limit = 0;
+      },
+      [&] { Pass(3600); },  // asleep
+      [&] { DoubtConnections(); },
+  };
+  web.On("/a", ScriptedReply{});
+  int newest = 2;
+  for (const auto& happen : reasons) {
+    happen();
+    client.SubmitRequest(Request(web.Url("/a")));
+    ASSERT_TRUE(WaitForResults(hub.done.size() + 1));
+    EXPECT_GT(web.Requests().back().connection, newest);
+    newest = web.Requests().back().connection;
+  }
 }
 
 TEST_F(SwallowingNetwork, ACallThatWasGivenUpIsNotMadeWhenTheNetworkReturns) {

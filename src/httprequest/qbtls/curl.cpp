@@ -3,6 +3,7 @@
 #include <curl/curl.h>
 #include <openssl/ssl.h>
 
+#include "httprequest/doubtful_connections.h"
 #include "httprequest/url_parts.h"
 
 namespace qbtls {
@@ -14,12 +15,13 @@ using NV_webservice::httprequest::CertifiedHost;
 // for, and only for proxies one is.
 constexpr long kMarkedVersion = long(CURL_SSLVERSION_TLSv1_2) | CURL_SSLVERSION_MAX_TLSv1_3;
 
-/// Connections that were judged differently have different texts.
+/// Connections that were judged differently have different texts, and so have those that may be
+/// dead.
 Welm::CStringT TextOf(const TLSConfig& config) {
   const Welm::CStringT& hosts = config.noRevocationCheckHostnames;
   const Welm::CStringT& accepted = config.acceptedCertificates;
   Welm::CStringT text;
-  text.reserve(50 + hosts.size() + accepted.size());
+  text.reserve(70 + hosts.size() + accepted.size());
   text += "judged ";
   text += std::to_string(int(config.minVersion));
   if (config.strict) text += " strictly";
@@ -28,6 +30,8 @@ Welm::CStringT TextOf(const TLSConfig& config) {
   text += hosts;
   text += "|";
   text += accepted;
+  text += "|";
+  text += std::to_string(NV_webservice::httprequest::ConnectionKey());
   return text;
 }
 
