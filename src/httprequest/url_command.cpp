@@ -29,14 +29,15 @@ struct Parts {
   Welm::CStringT scheme, host, path, query;
 };
 
-/// The first web address in a text, up to where a line or word ends.
+/// The first web address in a text, up to where a line, a word or a tag ends.
 Welm::CStringT FindLink(const Welm::CStringT& text) {
   Welm::CStringT lower = text;
   Welm::welm_astr_lwr(lower);
   size_t start = lower.find("http://");
   if (start == text.npos) start = lower.find("https://");
   if (start == text.npos) return {};
-  return text.substr(start, text.find_first_of(std::string_view("\0\n\r ", 4), start) - start);
+  constexpr std::string_view kEnds("\0\n\r \"<>", 7);
+  return text.substr(start, text.find_first_of(kEnds, start) - start);
 }
 
 /// Links name the meeting at their end: https://w.example/j/123 or https://w.example/pac/…/123
@@ -46,8 +47,10 @@ struct LinkEnd {
     const size_t mark = link.find('?');
     if (mark != link.npos && mark < slash + 2) return;
     number = link.substr(slash + 1, mark - slash - 1);
-    number.resize(std::min(number.find_first_not_of("0123456789"), number.size()));  // text goes on
     if (mark != link.npos) query = link.substr(mark + 1);
+    // The text may go on right behind them.
+    number.resize(std::min(number.find_first_not_of("0123456789"), number.size()));
+    query.resize(std::min(query.find_first_of("#),"), query.size()));
 
     Welm::CStringT firstFolder;
     Parts(link).path.Tokenize('/', 0, firstFolder);
