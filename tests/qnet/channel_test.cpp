@@ -75,6 +75,7 @@ TEST_F(Channels, CarryTextsAndBytesUntilTheyAreClosed) {
   Open();
   EXPECT_FALSE(service.SendText(sink.channel, "too early"));
   HearUntil("connect 0");
+  clock.Set(clock.Now() + Welm::TimeDelta::FromSeconds(86400));  // nothing is older by that
   EXPECT_FALSE(service.SendText(sink.channel, ""));
   EXPECT_FALSE(service.SendText("other", "x"));
   EXPECT_TRUE(service.SendText(sink.channel, "one"));

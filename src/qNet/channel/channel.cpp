@@ -15,9 +15,8 @@ constexpr int64_t kConnectSeconds = 19, kCloseSeconds = 10;
 constexpr int32_t kGoingAway = 1001, kMessageTooBig = 1009, kNoCode = -1;
 constexpr int32_t kByChannel = 1;
 
-/// Also when the clock was set back since.
-bool HavePassed(int64_t seconds, Welm::Time since, Welm::Time now) {
-  return now < since || (now - since).InSeconds() >= seconds;
+bool HavePassed(int64_t seconds, Welm::TimeDelta since, Welm::TimeDelta now) {
+  return (now - since).InSeconds() >= seconds;
 }
 
 }  // namespace
@@ -91,7 +90,7 @@ bool CWebSocketChannel::TryConnect(const std::vector<Text>& headerLines) {
   m_connection = connection.get();
   m_id = connection->m_requestId;
   m_state = kConnecting;
-  m_connectStart = Welm::Time::Now();
+  m_connectStart = Welm::Time::Uptime();
   return true;
 }
 
@@ -135,7 +134,7 @@ void CWebSocketChannel::Close(int32_t code) {
   if (m_state != kConnecting && m_state != kOpen) return;
   SendWebSocketFrame(kCloseFrame, CloseCode(code));
   m_state = kClosing;
-  m_closeStart = Welm::Time::Now();
+  m_closeStart = Welm::Time::Uptime();
   if (m_connection) m_connection->End();
 }
 
@@ -144,13 +143,12 @@ void CWebSocketChannel::Close(int32_t code) {
 void CWebSocketChannel::OnConnected() {
   if (m_state == kClosing) return m_connection->End();  // the host has thought better of it
   m_state = kOpen;
-  m_connectStart = {};
-  m_lastReceive = Welm::Time::Now();
+  m_lastReceive = Welm::Time::Uptime();
   Tell([this](IWebSocketSink& sink) { sink.OnConnect(m_id, 0); });
 }
 
 void CWebSocketChannel::OnDataReceived(std::string bytes) {
-  m_lastReceive = Welm::Time::Now();
+  m_lastReceive = Welm::Time::Uptime();
   m_frames.Add(std::move(bytes));
   while (const auto frame = m_frames.Next()) OnFrame(*frame);
 }
@@ -184,7 +182,7 @@ void CWebSocketChannel::OnFrame(const FrameReader::Frame& frame) {
 void CWebSocketChannel::OnCloseFrame(std::string_view payload) {
   if (payload.size() >= 2) m_closeCode = uint8_t(payload[0]) << 8 | uint8_t(payload[1]);
   m_state = kClosing;
-  m_closeStart = Welm::Time::Now();
+  m_closeStart = Welm::Time::Uptime();
   Welm::Log(Welm::LogLevel::Info, "[CWebSocketChannel::OnDataReceived] Got Close frame, ID: ", m_id,
             ", status code:", m_closeCode);
   if (payload.size() <= 2) return;
@@ -192,7 +190,7 @@ void CWebSocketChannel::OnCloseFrame(std::string_view payload) {
 }
 
 void CWebSocketChannel::OnDataSent(std::string_view frame, int32_t result) {
-  if (result == 0 && m_isQuiet) m_lastReceive = Welm::Time::Now();
+  if (result == 0 && m_isQuiet) m_lastReceive = Welm::Time::Uptime();
   const int32_t opcode = frame.front() & 0x0F;
   if (opcode != kTextFrame && opcode != kBinaryFrame) return;
   Tell([&](IWebSocketSink& sink) { sink.OnSendResult(m_id, result); });
@@ -230,13 +228,12 @@ void CWebSocketChannel::GiveUp(int32_t code) {
 // What doesn't arrive in time.
 
 void CWebSocketChannel::OnHeartBeat() {
-  const Welm::Time now = Welm::Time::Now();
+  const Welm::TimeDelta now = Welm::Time::Uptime();
   if (m_state == kConnecting && HavePassed(kConnectSeconds + 1, m_connectStart, now)) {
     SetCloseCode(kGoingAway);
     m_connectStart = now;
     EndConnection();
   }
-  if (now < m_lastReceive) m_lastReceive = m_lastPing = now;  // the clock was set back
   if (m_state == kOpen) {
     if ((now - m_lastReceive).InSeconds() > m_keepAlive + kGrace) {
       GiveUp(kGoingAway);
@@ -246,9 +243,9 @@ void CWebSocketChannel::OnHeartBeat() {
       SendWebSocketFrame(kPingFrame, {});
     }
   }
-  if (!m_closeStart.IsNull() && HavePassed(kCloseSeconds, m_closeStart, now)) {
+  if (m_closeStart && HavePassed(kCloseSeconds, *m_closeStart, now)) {
     SetCloseCode(kGoingAway);
-    m_closeStart = {};
+    m_closeStart.reset();
     EndConnection();
   }
 }

@@ -2,6 +2,8 @@
 // gives it up when it isn't. Everything happens on the host thread.
 #pragma once
 
+#include <optional>
+
 #include "chat/websocket_api.h"
 #include "httprequest/websocket_interfaces.h"
 #include "platform/time.h"
@@ -79,8 +81,8 @@ class CWebSocketChannel {
   Connection* m_connection = nullptr;  // lives as long as its request
   FrameReader m_frames;
   int64_t m_keepAlive;  // seconds
-  Welm::Time m_lastPing, m_lastReceive;
-  Welm::Time m_connectStart, m_closeStart;  // no time: not under way
+  Welm::TimeDelta m_lastPing, m_lastReceive, m_connectStart;
+  std::optional<Welm::TimeDelta> m_closeStart;  // nothing: not under way
   int32_t m_closeCode = -1;
   bool m_isClosedLocally = false;
   int m_calls = 0;  // under way; the host may tick meanwhile

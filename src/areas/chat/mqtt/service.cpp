@@ -58,7 +58,7 @@ int32_t CMQTTService::Unsubscribe(const std::vector<Text>& topics) {
 // What arrives.
 
 void CMQTTService::OnConnect(const Text&, int32_t result) {
-  m_lastReceive = Welm::Time::Now();
+  m_lastReceive = Welm::Time::Uptime();
   if (result != 0 || !Send(mqtt::WriteConnect(m_connect))) m_sink->OnConnAck(kMqttNoConnection);
 }
 
@@ -67,7 +67,7 @@ void CMQTTService::OnData(const Text&, std::string_view data, int32_t) {
   while (m_channel->GetState() != CWebSocketChannel::kFinished) {  // the sink may leave at any time
     const auto packet = m_packets.Next();
     if (!packet) break;
-    m_lastReceive = Welm::Time::Now();  // half a packet is no sign that more will come
+    m_lastReceive = Welm::Time::Uptime();  // half a packet is no sign that more will come
     OnPacket(*packet);
   }
   if (m_packets.IsBroken()) End(kSilent);
@@ -111,11 +111,11 @@ void CMQTTService::BeforeTerm() {
   if (m_channel) m_channel->Leave();
 }
 
-void CMQTTService::OnIdle(Welm::Time now) {
+void CMQTTService::OnIdle(Welm::Time) {
   if (!m_channel) return;
   if (m_channel->IsOver()) return m_channel.reset();
   m_channel->OnHeartBeat();
-  if (m_channel->GetState() == CWebSocketChannel::kOpen) KeepAlive(now);
+  if (m_channel->GetState() == CWebSocketChannel::kOpen) KeepAlive();
 }
 
 /// What is pushed over this connection is meant for the user.
@@ -128,10 +128,9 @@ void CMQTTService::End(Reason reason) {
   m_core.hostClient->CancelRequest(m_channel->Id(), reason);
 }
 
-void CMQTTService::KeepAlive(Welm::Time now) {
+void CMQTTService::KeepAlive() {
   const int64_t interval = m_connect.keepAlive;
-  if (now < m_lastReceive) m_lastReceive = now;  // the clock was set back
-  if (now < m_lastPing) m_lastPing = {};
+  const Welm::TimeDelta now = Welm::Time::Uptime();
   if ((now - m_lastReceive).InSeconds() > interval + interval / 2) {
     End(kSilent);
   } else if ((now - m_lastPing).InSeconds() >= interval) {

@@ -41,7 +41,7 @@ class CMQTTService : public IMQTTService, public HubService, IWebSocketSink {
   void OnPacket(const mqtt::Packet& packet);
   void OnPublish(const mqtt::Packet& packet);
   bool Send(const std::string& packet);
-  void KeepAlive(Welm::Time now);
+  void KeepAlive();
   void End(Reason reason);
 
   HubCore& m_core;
@@ -52,6 +52,6 @@ class CMQTTService : public IMQTTService, public HubService, IWebSocketSink {
   // Of the present connection.
   mqtt::PacketIds m_ids;
   mqtt::PacketReader m_packets;
-  Welm::Time m_lastPing, m_lastReceive;
+  Welm::TimeDelta m_lastPing, m_lastReceive;
   int32_t m_lastDisconnectReason = 0;
 };
