@@ -12,8 +12,11 @@ namespace NV_webservice::httprequest {
 /// Of a meeting there would then be two. One that the server has surely never received gets a
 /// transfer of its own instead, in which the next end can be judged just as well.
 bool Attempt::Leave(int localPort) {
-  m_gotNothing = HasLeft() && !m_isAnswered && !m_mayRepeat;
-  m_neverArrived = m_gotNothing && HasNeverArrived();
+  const bool isShared = qbtls::Curl::SpeaksHttp2(m_handle);
+  // To libcurl, a connection on which there is still something to read hasn't ended.
+  const bool isTooLate = isShared && !HasLeft() && !m_mayRepeat && HasPeerLeft(localPort);
+  m_gotNothing = isTooLate || (HasLeft() && !m_isAnswered && !m_mayRepeat);
+  m_neverArrived = isTooLate || (m_gotNothing && HasNeverArrived());
   if (m_gotNothing) return false;
 
   // libcurl keeps only the first error of a transfer. What happened to others' connections, before
@@ -22,7 +25,7 @@ bool Attempt::Leave(int localPort) {
   m_hadError = m_errorText[0] != 0;
   ++m_departures;
   m_leftFrom = localPort;
-  m_leftByHttp2 = qbtls::Curl::SpeaksHttp2(m_handle);
+  m_leftByHttp2 = isShared;
   m_isAnswered = false;
   return true;
 }

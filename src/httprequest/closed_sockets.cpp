@@ -2,9 +2,12 @@
 
 #include <linux/sockios.h>
 #include <netinet/in.h>
+#include <poll.h>
 #include <sys/ioctl.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <array>
 #include <bitset>
 
 namespace NV_webservice::httprequest {
@@ -14,6 +17,8 @@ namespace {
 constexpr int kGoodbye = 100;
 
 thread_local std::bitset<65536> unheard;  // by local port
+// Without a destructor, since some are closed when the process ends. 0: none.
+thread_local std::array<curl_socket_t, 512> openSockets;
 
 uint16_t LocalPort(curl_socket_t socket) {
   sockaddr_in6 address{};  // IPv4 has the port at the same place
@@ -24,7 +29,21 @@ uint16_t LocalPort(curl_socket_t socket) {
 
 }  // namespace
 
+void NoteSocket(curl_socket_t socket) {
+  const auto place = std::ranges::find(openSockets, 0);
+  if (place != openSockets.end()) *place = socket;
+}
+
+bool HasPeerLeft(int localPort) {
+  const auto socket = std::ranges::find_if(
+      openSockets, [&](curl_socket_t each) { return each && LocalPort(each) == localPort; });
+  if (socket == openSockets.end()) return false;
+  pollfd look{.fd = *socket, .events = POLLRDHUP, .revents = 0};
+  return poll(&look, 1, 0) > 0;
+}
+
 int CloseSocket(void*, curl_socket_t socket) {
+  std::ranges::replace(openSockets, socket, 0);
   int unconfirmed = 0;
   const bool isKnown = ioctl(socket, SIOCOUTQ, &unconfirmed) == 0;
   unheard[LocalPort(socket)] = isKnown && unconfirmed > kGoodbye;

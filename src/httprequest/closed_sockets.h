@@ -1,13 +1,17 @@
-// What a connection's socket still tells when it is closed: whether the peer has received what was
-// sent last.
+// What a connection's socket tells that libcurl doesn't look at: whether the peer has gone, and
+// whether it has received what was sent last.
 #pragma once
 
 #include <curl/curl.h>
 
 namespace NV_webservice::httprequest {
 
-/// Closes a socket of libcurl, which is told to use this.
+/// Of libcurl, which is told to use this.
+void NoteSocket(curl_socket_t socket);
 int CloseSocket(void*, curl_socket_t socket);
+
+/// Whether the connection that this thread has open at `localPort` has been ended by its peer.
+bool HasPeerLeft(int localPort);
 
 /// Whether the connection that this thread last closed at `localPort` ended before the peer had
 /// received all that was sent to it.

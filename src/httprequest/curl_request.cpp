@@ -38,6 +38,7 @@ constexpr int kMostSharedAttempts = 3;  // then the request gets a new connectio
 int PrepareSocket(void* longestSilence, curl_socket_t socket, curlsocktype /*purpose*/) {
   const unsigned silenceMs =
       longestSilence ? *static_cast<const unsigned*>(longestSilence) : unsigned(g_patience * 250);
+  NoteSocket(socket);
   const int yes = 1, seconds = 10;  // also for one that only receives
   setsockopt(socket, SOL_SOCKET, SO_KEEPALIVE, &yes, sizeof yes);
   setsockopt(socket, IPPROTO_TCP, TCP_KEEPIDLE, &seconds, sizeof seconds);
