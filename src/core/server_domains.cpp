@@ -88,6 +88,7 @@ void HubCore::ApplyServerDomainFromResponse(const CNVWebServiceContext::CHttpReq
     }
     context.Announce(reply.pnsserviceendpoint());
     context.Announce(reply.qpnsnotifyurl());
+    context.Announce(reply.profile().e2ekmsinfo().serviceurl());
   }
   if (!reply.has_serverdomain()) return;
   FromProtoToData(reply.serverdomain(), info);

@@ -137,6 +137,7 @@ TEST_F(Servers, ComeWithRepliesAndReachTheSinks) {
   const CNVWebServiceContext::CHttpRequest request(7, "https://gov.example/", 1);
   core.ApplyServerDomainFromResponse(&request, reply, 0, info);
   reply.mutable_serverdomain()->set_webdomain("r.example");
+  reply.mutable_profile()->mutable_e2ekmsinfo()->set_serviceurl("https://keys.example/");
   reply.mutable_serverdomain()->mutable_collectionoption()->set_collectionurl("c.example");
   reply.set_microserviceendpoint("chat.example");
   core.ApplyServerDomainFromResponse(&request, reply, 1, info);
@@ -146,4 +147,5 @@ TEST_F(Servers, ComeWithRepliesAndReachTheSinks) {
   EXPECT_EQ(core.user.microServiceEndpoint, "chat.example");
   EXPECT_EQ(sink.seen, "1r.example 0r.example ");
   EXPECT_EQ(core.context.GetDomainRecord(0).webDomain, "r.example");
+  EXPECT_TRUE(core.context.MayKnowUser("https://keys.example/getkey")) << "keeps the keys of chats";
 }
