@@ -5,7 +5,18 @@
 
 namespace qNet {
 
+using NV_webservice::httprequest::CHttpRequest;
 using NV_webservice::httprequest::GetCurrentAccountId;
+
+namespace {
+
+void AddAccount(CHttpRequest& request) {
+  constexpr char kHeader[] = "X-Quro-AccountId";
+  const Welm::CStringT account = GetCurrentAccountId();
+  request.AddHeader(kHeader + (": " + account), kHeader, account);
+}
+
+}  // namespace
 
 int32_t UrlRequestClient::SendTypedRequest(BaseRequest* typed, int32_t option) {
   return typed && m_typed.Send(*typed, option);
@@ -20,6 +31,7 @@ bool UrlRequestClient::StartTransfer(BaseRequest& typed, Ticket ticket, int32_t 
 
   CHttpRequest& request = *handed.request;
   request.m_ticket = ticket;
+  if (webSocket && m_sink->MayKnowUser(request.GetURL())) AddAccount(request);
   if (typed.m_flags & BaseRequest::kRequestMarked) request.m_abortOnGiveUp = 1;
   if (!HandOver(handed, option)) return false;
   typed.m_requestId = request.GetRequestID();

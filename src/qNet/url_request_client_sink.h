@@ -33,6 +33,8 @@ class IUrlRequestClientInternalSink {
     return false;
   }
   virtual bool IsRaceRequest(const CHttpRequest& /*request*/) { return false; }
+  /// Whether the server at that address may learn who asks.
+  virtual bool MayKnowUser(const Welm::CStringT& /*url*/) { return false; }
 
   // When it is back. `failed`: there is no reply, or nobody waits for one. True ends the matter,
   // and nobody further down is asked.

@@ -1,7 +1,5 @@
 #include "qNet/websocket_request.h"
 
-#include "httprequest/account_id.h"
-#include "httprequest/own_domains.h"
 #include "httprequest/request_types.h"
 #include "httprequest/url_parser.h"
 #include "httprequest/url_parts.h"
@@ -41,10 +39,6 @@ std::unique_ptr<CHttpRequest> CreateWebSocketRequest(const ConnectWebSocketReque
   for (const Welm::CStringT& line : request.m_headerLines) {
     if (!http->AddHeader(line)) return nullptr;
   }
-  constexpr char kAccountHeader[] = "X-Quro-AccountId";
-  const Welm::CStringT account = GetCurrentAccountId();
-  if (MayKnowUser(url, nullptr))
-    http->AddHeader(kAccountHeader + (": " + account), kAccountHeader, account);
   http->SetWebSocketListener(request.m_listener);
   http->SetUserData(request.weak_from_this().lock());
   return http;

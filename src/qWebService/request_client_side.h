@@ -26,6 +26,7 @@ class RequestClientSide : public HubService,
     return m_core.context.RenewCommonHeaders(request);
   }
   bool DecorateEmitterRequest(CHttpRequest& request, qBaseEmitter& emitter) override;
+  bool MayKnowUser(const Welm::CStringT& url) override { return m_core.context.MayKnowUser(url); }
   bool RequestHandledSwitch(CHttpRequest& request, bool failed) override {
     return !failed && m_core.HoldForCaptcha && m_core.HoldForCaptcha(request);
   }

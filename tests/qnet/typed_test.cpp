@@ -54,10 +54,11 @@ struct TypedRequests : testing::Test, ClientFixture, qNet::IUrlRequestClientInte
     return readsThem;
   }
   bool CheckRequestTimeout(const CHttpRequest&, int64_t) override { return isTooLate; }
+  bool MayKnowUser(const Welm::CStringT&) override { return trustsServers; }
 
   Account account;
   WebService web;
-  bool readsThem = false, holdsThem = false, isTooLate = false;
+  bool readsThem = false, holdsThem = false, isTooLate = false, trustsServers = false;
 };
 
 TEST_F(TypedRequests, EndWithACodeAndOneCall) {
@@ -260,7 +261,6 @@ TEST_F(TypedRequests, OneCallbackMayEndOthersThatWait) {
 }
 
 TEST_F(TypedRequests, WebSocketAddresses) {
-  Welm::SetDeploymentForTesting(R"({"domains": {"development": ["127.0.0.1"]}})");
   const struct {
     const char* url;
     int32_t query;
@@ -284,15 +284,30 @@ TEST_F(TypedRequests, WebSocketAddresses) {
     EXPECT_EQ(request->GetURL(), test.result);
     EXPECT_TRUE(request->GetRequestInfo().webSocket);
     EXPECT_EQ(request->GetTypedRequestId(), 13);
-    const auto& headers = request->GetRequestInfo().headers;
-    const bool isTold = !headers.empty() && headers.back().line == "X-Quro-AccountId: alice";
-    EXPECT_EQ(isTold, test.result == std::string("https://127.0.0.1/")) << "the product's own one";
   }
-  Welm::SetDeploymentForTesting("{}");
   ConnectWebSocketRequest split;
   split.m_url = "wss://h/";
   split.m_headerLines = {"A: 1\r\nB: 2"};
   EXPECT_EQ(client.SendTypedRequest(&split, 1), 0);
+}
+
+TEST_F(TypedRequests, WebSocketsNameTheAccountToServersThatMayKnowIt) {
+  for (const bool mayKnow : {true, false}) {
+    trustsServers = mayKnow;
+    ConnectWebSocketRequest typed;
+    typed.m_url = "wss" + web.Url("/socket").substr(5);
+    ASSERT_EQ(client.SendTypedRequest(&typed, 1), 1);
+    bool isTold = false;
+    client.VisitRunningRequests([&](CHttpRequest& request) {
+      for (const auto& header : request.GetRequestInfo().headers) {
+        isTold |= header.line == "X-Quro-AccountId: alice";
+      }
+      return false;
+    });
+    EXPECT_EQ(isTold, mayKnow);
+    client.CancelTypedRequest(typed.m_requestId, 0);
+    host.CancelRequest(typed.m_requestId, 0);
+  }
 }
 
 }  // namespace
