@@ -181,8 +181,10 @@ TEST_F(DownloadTest, ASilentServerIsGivenUpAndTheRestComesLater) {
   const auto first = Download(web.Url("/x"), target), second = Download(web.Url("/x"), target);
   ASSERT_TRUE(run.engine.runner->AddRequest(first.get(), 1));
   ASSERT_TRUE(run.engine.TickUntil([&] { return std::filesystem::exists(state); }));
-  clock.Advance(Welm::TimeDelta::FromSeconds(27));
-  ASSERT_TRUE(run.engine.TickUntil([&] { return !run.engine.finished.empty(); }));
+  ASSERT_TRUE(run.engine.TickUntil([&] {
+    clock.Advance(Welm::TimeDelta::FromSeconds(27));  // bytes may still come after the first time
+    return !run.engine.finished.empty();
+  }));
   EXPECT_FALSE(first->IsDownloadComplete());
 
   web.On("/x", [&](const ReceivedRequest& request) { return FileReply(request, file); });
