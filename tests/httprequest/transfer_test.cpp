@@ -160,9 +160,11 @@ TEST(Transfer, WhatMayTakeLongEndsOnlyWhenNothingMoves) {
   const TempFolder folder;
   SetPatienceForTesting(2);
   Engine engine;
-  CHttpRequest steady(7, web.Url("/steady"), kGet), silent(7, web.Url("/silent"), kGet);
-  CHttpRequest steadyFile(96, web.Url("/steady"), folder / "a", 0);
-  CHttpRequest silentFile(96, web.Url("/silent"), folder / "b", 0);
+  // In the clear: an eighth of that patience is little for a handshake.
+  const std::string url = "http://127.0.0.1:" + std::to_string(web.Port());
+  CHttpRequest steady(7, url + "/steady", kGet), silent(7, url + "/silent", kGet);
+  CHttpRequest steadyFile(96, url + "/steady", folder / "a", 0);
+  CHttpRequest silentFile(96, url + "/silent", folder / "b", 0);
   for (CHttpRequest* each : {&steady, &silent}) each->SetConnectionPolicy({.holdSend = 1});
   for (CHttpRequest* each : {&steady, &silent, &steadyFile, &silentFile}) {
     ASSERT_TRUE(engine.runner->AddRequest(each, 1));
