@@ -7,6 +7,7 @@
 
 #include "include/downloading_progress.h"
 #include "platform/deployment.h"
+#include "platform/log.h"
 #include "tests/qnet/client_fixture.h"
 #include "tests/support/scripted_proxy.h"
 #include "tests/support/web_service.h"
@@ -134,6 +135,13 @@ TEST_F(UrlRequestClient, ALateRequestIsReportedOnceAndFreedWhenItComesBack) {
   EXPECT_THAT(hub.done[0], testing::EndsWith(" failed"));
 }
 
+size_t CountInLog(const std::string& text) {
+  const std::string log = Welm::DumpLog();
+  size_t count = 0;
+  for (size_t at = log.find(text); at != log.npos; at = log.find(text, at + 1)) ++count;
+  return count;
+}
+
 /// Takes its time with each result.
 struct BusyHub : RecordingHub {
   bool RequestDone(CHttpRequest& request, bool failed) override {
@@ -150,10 +158,11 @@ TEST_F(UrlRequestClient, RepliesThatTakeLongToReadWaitForTheNextTicks) {
   busy.work = [&] { sleep(5); };
   client.SetInternalSink(&busy);
   web.On("/a", ScriptedReply{});
+  Welm::ResetLog();
   for (int i = 0; i < 20; ++i) client.SubmitRequest(Request(web.Url("/a")));
-  while (web.Requests().size() < 20) sleep(1);
-  sleep(200);
-  Pass(60);  // in which the host has not ticked
+  while (CountInLog("[CNVCUrlRequest::AfterEmitRequest] for URL:") < 20) sleep(1);
+  sleep(50);  // the last one has been noted just before it is handed over
+  Pass(60);   // in which the host has not ticked
   Tick();
   EXPECT_THAT(busy.done, SizeIs(testing::Lt(5u)));
   ASSERT_TRUE(TickUntil([&] { return busy.done.size() == 20; }));
