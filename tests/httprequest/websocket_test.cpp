@@ -121,14 +121,17 @@ TEST_F(WebSocket, GoesOnWhereAFullSocketStopped) {
     while (!read) std::this_thread::sleep_for(std::chrono::milliseconds(1));
     Echo(peer);
   });
-  ASSERT_TRUE(Connect());
+  // Made first, so that the socket isn't full for as long as that takes.
+  std::vector<std::string> messages;
   std::string expected;
   for (int i = 0; i < 40; ++i) {
     std::string payload(500'000, char('a' + i % 26));
     payload += std::to_string(i);
-    channel.sender->SendData(Text(payload));
+    messages.push_back(Text(payload));
     expected += FromServer(payload);
   }
+  ASSERT_TRUE(Connect());
+  for (std::string& message : messages) channel.sender->SendData(std::move(message));
   // Another request is not held up by the full socket.
   web.On("/other", {.body = "here"});
   CHttpRequest other(7, web.Url("/other"), kGet);
