@@ -54,9 +54,9 @@ inline std::string BytesOf(const std::string& path) {
   return Welm::ReadFile(path, bytes) ? bytes : "nothing";
 }
 
-/// For other threads than the engine's; at most two minutes, so that a test that fails ends, too.
+/// For other threads than the engine's.
 inline void WaitUntil(const std::function<bool()>& holds) {
-  const auto end = std::chrono::steady_clock::now() + std::chrono::minutes(2);
+  const auto end = std::chrono::steady_clock::now() + kLongestTestWait;
   while (!holds() && std::chrono::steady_clock::now() < end) {
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
   }

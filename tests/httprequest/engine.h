@@ -25,6 +25,9 @@ struct NoProxies : IProxyQuestions {
   }
 };
 
+/// So that a test that fails ends, too. Large files may take minutes with a sanitizer.
+constexpr auto kLongestTestWait = std::chrono::minutes(10);
+
 class Engine : public INVHttpRequestRunnerSink {
  public:
   explicit Engine(IProxyQuestions* proxies = nullptr,
@@ -38,11 +41,14 @@ class Engine : public INVHttpRequestRunnerSink {
     return true;
   }
 
-  /// Ticks until `condition` holds; false after two minutes.
+  /// Ticks until `condition` holds; false when that never happens.
   bool TickUntil(const std::function<bool()>& condition) {
-    const auto deadline = std::chrono::steady_clock::now() + std::chrono::minutes(2);
+    const auto deadline = std::chrono::steady_clock::now() + kLongestTestWait;
     while (!condition()) {
-      if (std::chrono::steady_clock::now() > deadline) return false;
+      if (std::chrono::steady_clock::now() > deadline) {
+        runner->Stop();  // the test deletes its requests now
+        return false;
+      }
       runner->HeartBeat();
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
