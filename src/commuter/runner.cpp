@@ -158,7 +158,7 @@ void commuter_curlrunner::Attend(Session& session) {
     if (CountBusyHandles() < size_t(kMostConnections)) Prepare(session);
   } else if (session.phase == Session::kMoving) {
     if (session.IsExpired()) {
-      NV_webservice::httprequest::DoubtConnections();
+      NV_webservice::httprequest::DoubtConnections(session.LastActivity());
       return Settle(session, kExpired);
     }
     if (session.MustPrepareAgain()) return Prepare(session);

@@ -56,6 +56,7 @@ class commuter_curlsession : public commuter_session_base {
   /// Seconds without anything moving after which it ends.
   virtual int64_t Patience() const { return 27; }
   void NoteActivity() { m_lastActivity = Welm::Time::Uptime(); }
+  Welm::TimeDelta LastActivity() const { return m_lastActivity; }
   bool IsExpired() const;
   /// Bytes per second; 0 for no limit.
   virtual int64_t SpeedLimit(bool isLimited) const;

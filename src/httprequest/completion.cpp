@@ -57,7 +57,10 @@ void CNVCUrlRequest::AfterEmitRequest(CURLcode result) {
   ++m_attempts;
   result = m_attempt.ResultOf(result);
   const bool wasSilent = result == CURLE_OPERATION_TIMEDOUT && m_attempt.HasLeft();
-  if (wasSilent && !m_aborted) DoubtConnections();  // else that was done when it was given up
+  if (wasSilent && !m_aborted) {  // else that was done when it was given up
+    DoubtConnections(Welm::Time::Uptime() -
+                     Welm::TimeDelta::FromSeconds(LongestStandstill().count()));
+  }
   if (m_aborted && result == CURLE_ABORTED_BY_CALLBACK) result = kCancelled;
   m_reply.curlCode = m_closeWished ? CURLE_OK : m_tls.ResultOf(result);
   if (!m_handle) return;

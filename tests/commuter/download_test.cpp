@@ -5,6 +5,8 @@
 #include "commuter/context.h"
 #include "commuter/state_file.h"
 #include "httprequest/buffer_sink.h"
+#include "httprequest/curl_request.h"
+#include "httprequest/doubtful_connections.h"
 #include "tests/commuter/transfer_fixture.h"
 #include "tests/support/bad_disk.h"
 #include "tests/support/test_clock.h"
@@ -191,6 +193,39 @@ TEST_F(DownloadTest, ASilentServerIsGivenUpAndTheRestComesLater) {
   ASSERT_TRUE(run.engine.Run(*second));
   EXPECT_TRUE(BytesOf(target) == file);
   EXPECT_EQ(std::ranges::count(Ranges(), "bytes=0-4194303"), 1);
+}
+
+/// Else other calls would need a new connection for each, and soon get none any more.
+TEST_F(DownloadTest, ThoseThatEndInOneSilenceCastDoubtOnConnectionsOnce) {
+  TestClock clock;
+  DoubtConnections();  // by this test's clock: those of others have been ahead
+  const auto pass = [&](int seconds) {
+    clock.Advance(Welm::TimeDelta::FromSeconds(seconds));
+    return ConnectionKey();
+  };
+  web.On("", {.silent = true});
+  TransferRun run;
+  const auto first = Download(web.Url("/x"), target),
+             second = Download(web.Url("/y"), target + "2");
+  for (CHttpRequest* each : {first.get(), second.get()}) {
+    pass(9);
+    ASSERT_TRUE(run.engine.runner->AddRequest(each, 1));
+    ASSERT_TRUE(
+        run.engine.TickUntil([&] { return web.Requests().size() == 1 + (each != first.get()); }));
+  }
+  pass(9);
+  pass(9);
+  ASSERT_TRUE(run.engine.TickUntil([&] { return run.engine.finished.size() == 1; }));
+  const int64_t key = pass(1);
+
+  SetPatienceForTesting(1);
+  CHttpRequest ordinary(7, web.Url("/z"), kGet);
+  EXPECT_TRUE(run.engine.Run(ordinary));
+  SetPatienceForTesting(120);
+  EXPECT_EQ(pass(0), key);
+  pass(8);
+  ASSERT_TRUE(run.engine.TickUntil([&] { return run.engine.finished.size() == 3; }));
+  EXPECT_EQ(pass(0), key + 1) << "the network has settled since";
 }
 
 TEST_F(DownloadTest, TwoDownloadsToOnePlaceDoNotMeet) {
