@@ -103,12 +103,22 @@ void CNVHttpRequestThread::ThreadProc() {
     TakeClosedRequests();
     TakeDueRequests();
     HoldOrResume();
+    MakeRoom();
     m_passAgain = false;
     int running = 0;
     curl_multi_perform(m_multi, &running);
     TakeFinishedTransfers();
     ServiceWebSockets();
   }
+}
+
+/// A request that was given up goes on, and may keep a connection that later ones don't share. They
+/// get another one instead.
+void CNVHttpRequestThread::MakeRoom() {
+  if (m_running.size() < size_t(kMostConnectionsToHost)) return;
+  const auto givenUp = std::ranges::count_if(
+      m_running, [](CHttpRequest* request) { return request->Transfer().IsAborted(); });
+  curl_multi_setopt(m_multi, CURLMOPT_MAX_HOST_CONNECTIONS, kMostConnectionsToHost + long(givenUp));
 }
 
 void CNVHttpRequestThread::Wait() {

@@ -55,6 +55,7 @@ class CNVHttpRequestThread {
   using Clock = std::chrono::steady_clock;
 
   void ThreadProc();
+  void MakeRoom();
   void Wait();
   void Wake();
 

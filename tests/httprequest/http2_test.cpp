@@ -4,6 +4,7 @@
 #include <atomic>
 #include <functional>
 
+#include "httprequest/doubtful_connections.h"
 #include "tests/httprequest/engine.h"
 #include "tests/support/loopback_server.h"
 
@@ -133,6 +134,28 @@ TEST(Http2, ACancelledRequestHoldsUpNoOthers) {
   engine.runner->CancelRequest(silent[0].get(), 1);
   ASSERT_TRUE(engine.TickUntil([&] { return engine.finished.size() == 2; }));
   EXPECT_TRUE(engine.Run(last));
+  EXPECT_EQ(last.GetHttpStatus(), 200);
+}
+
+TEST(Http2, RequestsThatWereGivenUpLeaveTheOthersRoom) {
+  constexpr int kSilent = 20;  // as many connections as a host gets
+  Http2Server server([&](Stream& client, uint32_t stream) {
+    const bool isSilent = client.Number() > 1 && client.Number() <= 1 + kSilent;
+    return isSilent || Reply(client, stream);
+  });
+  CHttpRequest first(7, server.Url(), kGet), last(7, server.Url(), kGet);
+  std::vector<std::unique_ptr<CHttpRequest>> silent;
+  Engine engine;
+  ASSERT_TRUE(engine.Run(first));
+  for (int i = 1; i <= kSilent; ++i) {
+    DoubtConnections();
+    silent.push_back(std::make_unique<CHttpRequest>(7, server.Url(), kGet));
+    ASSERT_TRUE(engine.runner->AddRequest(silent.back().get(), 1));
+    ASSERT_TRUE(engine.TickUntil([&] { return server.received == 1 + i; }));
+  }
+  DoubtConnections();
+  for (const auto& each : silent) each->MarkAborted(1);
+  EXPECT_TRUE(engine.Run(last)) << "it waits for none of them";
   EXPECT_EQ(last.GetHttpStatus(), 200);
 }
 
