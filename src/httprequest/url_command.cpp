@@ -50,7 +50,8 @@ struct LinkEnd {
     if (mark != link.npos) query = link.substr(mark + 1);
     // The text may go on right behind them.
     number.resize(std::min(number.find_first_not_of("0123456789"), number.size()));
-    query.resize(std::min(query.find_first_of("#),"), query.size()));
+    query.resize(std::min(query.find('#'), query.size()));
+    query.resize(std::min(query.find_first_of("),", query.rfind('=') + 1), query.size()));
 
     Welm::CStringT firstFolder;
     Parts(link).path.Tokenize('/', 0, firstFolder);
