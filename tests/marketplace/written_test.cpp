@@ -190,6 +190,12 @@ TEST_F(WrittenTest, LaunchesTellWhereTheyHappen) {
             " <x-more: 1>");
 }
 
+TEST_F(WrittenTest, AMarketplaceOfTheCustomersOwnKnowsTheDeviceAtOnce) {
+  Client().SetBaseUrl("https://market.example", 0);
+  EXPECT_THAT(Write(*With<MarketplaceQappDomainCheck>([](auto& r) { r.m_appUrl = "u"; })),
+              testing::HasSubstr(R"("device_id":"D")"));
+}
+
 TEST_F(WrittenTest, HostsOfTheAccountStandInForTheUsualOnes) {
   const auto written = [&](const char* server, int32_t contextKind) {
     const auto r = With<MarketplaceQappAppContext>([&](auto& r) {

@@ -13,15 +13,13 @@ namespace {
 template <class Request>
 RequestPtr AskAboutPage(CMarketplace& client, Request& r, std::string_view path,
                         std::initializer_list<std::pair<const char*, Json::Value>> members = {}) {
+  Draft draft = client.ToApp(r, kPost, path, {.actionCap = r.m_actionCap});
   Json::Value body = Welm::ObjectOf(members);
   body["client_id"] = r.m_appClientId;
+  // The draft has announced the server.
   body["device_id"] = client.ForServerOf(r, crypto::UrlEscape(client.Context().GetClientGUID()));
   body["url"] = r.m_appUrl;
-  return client.ToApp(r, kPost, path, {.actionCap = r.m_actionCap})
-      .Needs(r.m_appClientId)
-      .Needs(r.m_appUrl)
-      .Json(body)
-      .Finish();
+  return draft.Needs(r.m_appClientId).Needs(r.m_appUrl).Json(body).Finish();
 }
 
 RequestPtr AskConfig(CMarketplace& client, MarketplaceQappJssdkConfig& r) {
