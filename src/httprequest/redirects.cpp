@@ -29,9 +29,13 @@ bool CNVCUrlRequest::MayFollowRedirect() {
   if (isSameHost && !becomesReadable) return true;
 
   // The fields of a form tell as much as headers do, and nobody asks for them without all of them.
+  // So do texts for a server that may know the user.
   const bool hasFiles =
       !m_info.uploadFiles.empty() || !m_info.formParts.empty() || !m_info.formItems.empty();
-  if (m_info.method != kGet && !m_info.params.empty() && !hasFiles) {
+  const bool hasFields = !m_info.params.empty() && !hasFiles;
+  const bool hasText = m_info.postData && m_info.postDataType != kNoContentType &&
+                       MayKnowUser(m_info.url, m_info.announcedHosts.get());
+  if (m_info.method != kGet && (hasFields || hasText)) {
     m_attempt.EndWithRedirect();
     return false;
   }

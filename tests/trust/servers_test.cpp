@@ -115,6 +115,13 @@ const Way kWays[] = {
        hub.GetMarketplace().SendRequestDirect(&app);
      },
      "client session", "", "client session"},
+    {"TheStartOfAnApp",
+     [](Hub& hub, Host&, const Text& server) {
+       static CallBack<MarketplaceQappLaunch> start([](auto&) {});
+       start.m_appClientId = "app", start.m_baseUrlOverride = server;
+       hub.GetMarketplace().SendRequestDirect(&start);
+     },
+     "client", "", "client"},
     {"AnotherCluster", [](Hub& hub, Host&, const Text& server) { SwitchCluster(hub, server); },
      kAllAndGiven, "given", kAllAndGiven},
     {"ASignInElsewhere",
