@@ -65,6 +65,9 @@ TEST_F(TokensTest, AreNotAskedForAgainAndAgainAfterAFailure) {
   service.TurnWBTokenRefreshmentOnOff(1);
   EXPECT_EQ(Hear(), "OnRequestWBToken(0)");
   EXPECT_FALSE(DoesTickSend());
+  core.session.SetMemo(kWebSessionMemo, "session2", 100'000);
+  EXPECT_EQ(Hear(), "OnRequestWBToken(0)") << "once with each session";
+  EXPECT_FALSE(DoesTickSend());
 }
 
 TEST_F(TokensTest, OfMeetingsAreReplacedOnlyByForce) {

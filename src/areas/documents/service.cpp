@@ -100,9 +100,11 @@ void CQuroCloudDocumentService::OnIdle(Welm::Time now) {
 }
 
 /// Called with every tick while the session is good. The switch may have been on before there was
-/// one.
+/// one, or the token was refused with the one before.
 void CQuroCloudDocumentService::SessionRenewed() {
-  if (IsReady() && m_wbkCtx.refreshOn && !m_wbkCtx.wasAskedFor) DoRequestWBToken(false);
+  const bool hasNewSession = m_wbkCtx.askedAt < m_core.session.GetMemo(kWebSessionMemo).m_setTime;
+  const bool lacksToken = m_wbkCtx.token.IsEmpty() && m_wbkCtx.req_id.empty();
+  if (IsReady() && m_wbkCtx.refreshOn && lacksToken && hasNewSession) DoRequestWBToken(false);
 }
 
 void CQuroCloudDocumentService::SignedOut() {

@@ -13,10 +13,10 @@
 /// A token for whiteboards, and its renewal.
 struct WBTokenContext {
   bool refreshOn = false;
-  bool wasAskedFor = false;  // whatever came of it
-  bool status = false;       // of the last reply; nothing is renewed after a failure
+  bool status = false;  // of the last reply; nothing is renewed after a failure
   int64_t validityMs = 0;
   Welm::Time obtainedAt;
+  std::chrono::steady_clock::time_point askedAt;  // whatever came of it
   Welm::CSensitiveStringT token;
   Welm::CStringT req_id;  // empty: no request is under way
 };

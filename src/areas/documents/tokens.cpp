@@ -28,7 +28,7 @@ bool CQuroCloudDocumentService::NeedsTokenRefresh(const WBTokenContext& context,
 
 /// The switch stays as it is.
 void CQuroCloudDocumentService::ResetTokenContext(WBTokenContext& context) {
-  context.wasAskedFor = false;
+  context.askedAt = {};
   context.req_id.clear();
   context.token.Clear();
   context.status = false;
@@ -75,7 +75,7 @@ int32_t CQuroCloudDocumentService::DoRequestWBToken(bool inMeeting) {
 
   const Text server = GetDocServerURL();
   if (server.empty()) return 0;
-  TokenOf(inMeeting).wasAskedFor = true;
+  TokenOf(inMeeting).askedAt = std::chrono::steady_clock::now();
   RequestPtr request =
       inMeeting
           ? At(server, kGet, kMeetingToken, "api/v1/tokens/inmeeting").EndsWithOwner().Finish()
