@@ -167,6 +167,12 @@ TEST_F(Client, KeepsNothingOfASessionThatTheHostHasBroughtBackForSomebodyElse) {
   hub.SetNwsQak("nwsQak-ann", {});
   Response bob = Welcome("bob");
   bob.mutable_profile()->clear_keyvaloptions67();
+  bob.set_result(1243);  // a code is wanted, too
+  web.On("/login", {.body = bob.SerializeAsString()});
+  Text id;
+  ASSERT_TRUE(api.LoginQuroWithToken("token", "", id, "", 100));
+  TickUntil([&] { return !host.TakeNotes().empty(); });
+  bob.set_result(0);
   SignIn({.body = bob.SerializeAsString()});
   EXPECT_EQ(Known().find("ann"), std::string::npos);
 }

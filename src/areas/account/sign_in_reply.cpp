@@ -287,13 +287,14 @@ void NoteEnd(HubCore& hub, const CHttpRequest& request, bool failed) {
 }  // namespace
 
 void BeginStay(Account& account, CHttpRequest& request, const Response& reply) {
-  if (reply.result() != kGood || !reply.has_profile()) return;
   User& user = account.hub.user;
-  const Text id = reply.profile().id();
-  // The host may have brought back the session of somebody whom no sign-in has told.
+  // The host may have brought back the session of somebody whom no sign-in has told. Also a reply
+  // that wants a second factor puts another in his place.
   const bool isRestored = !account.hub.session.GetMemo(kWebSessionMemo).m_value.IsEmpty();
-  const Text before = account.signedInId.empty() && isRestored ? user.id : account.signedInId;
-  const bool isSomebodyElse = !before.empty() && before != id;
+  if (account.signedInId.empty() && isRestored) account.signedInId = user.id;
+  if (reply.result() != kGood || !reply.has_profile()) return;
+  const Text id = reply.profile().id();
+  const bool isSomebodyElse = !account.signedInId.empty() && account.signedInId != id;
   if (isSomebodyElse) request.m_number = ForgetUser(account);
   if (!user.Owns(request)) return;  // a sink has signed out
   CNVWebServiceContext& context = account.hub.context;
