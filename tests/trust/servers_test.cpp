@@ -320,6 +320,9 @@ TEST_F(Client, SignsInAtTheServerThatTheHostNames) {
   SignIn("ann at work", server);
   EXPECT_EQ(ask("/after/"), kAll);
   EXPECT_EQ(hub.context.GetDomainRecord(0).file, "[::1]");
+
+  SignIn("somebody", "http://" + At("localhost", ""));
+  EXPECT_EQ(hub.context.user.id, "ann at work") << "in the clear, anybody may answer";
 }
 
 /// A customer's web server is one, though it lies in none of the product's domains.

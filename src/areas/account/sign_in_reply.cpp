@@ -315,7 +315,8 @@ bool ReadSignIn(Account& account, CHttpRequest& request, bool failed) {
     return false;
   }
   Reply body(request, failed);
-  const Response* const reply = body.GoodMessage();
+  // In the clear, anybody may have answered.
+  const Response* const reply = hub.context.Trusts(request) ? body.GoodMessage() : nullptr;
   if (reply) BeginStay(account, request, *reply);
   if (!hub.user.Owns(request)) return false;
   NoteEnd(hub, request, failed);
