@@ -102,3 +102,25 @@ TEST_F(SecondFactors, ANewCodeTakesThePlaceOfAnApproval) {
             "/user/otp/notify/verify_via_otp?code=n%201%26x");
   EXPECT_EQ(web.Requests("/login").front().Field("otp_token"), "o2") << "the newest";
 }
+
+TEST_F(SecondFactors, ALateTokenIsNoneForTheNextSignIn) {
+  constexpr char kPath[] = "/user/otp/notify/verify_via_otp";
+  const auto gate = std::make_shared<std::atomic<bool>>(false);
+  Response reply;
+  reply.set_result(0);
+  auto& option = *reply.add_keyvaloptions54();
+  option.set_key("client_otp_token");
+  option.set_val("o1");
+  web.On(kPath, {.body = reply.SerializeAsString(), .after = gate});
+  api.SetOtpNotifyInfo({.code = "n1"});
+  ASSERT_TRUE(api.VerifyOtpNotifyByCode());
+  ASSERT_TRUE(TickUntil([&] { return web.Requests(kPath).size() == 1; }));
+
+  web.On("/login", Result(1243));
+  ASSERT_TRUE(Login());
+  HearUntil("OnLoginResult(1243)");
+  *gate = true;
+  ASSERT_TRUE(TickUntilQuiet());
+  Welm::CStringT id;
+  EXPECT_FALSE(api.LoginWithOTPCode("123", id));
+}

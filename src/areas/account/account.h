@@ -12,7 +12,7 @@ struct SignInState {
   Welm::CSensitiveStringT otpToken;
   Welm::CSensitiveStringT notifyToken;
   Welm::CStringT notifyFrom;
-  Welm::CStringT pollId;  // of the last question whether the sign-in was approved
+  Welm::CStringT pollId;  // of the last question for an approval, or for a token in its place
   bool stopsPolling = false;
 };
 

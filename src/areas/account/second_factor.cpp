@@ -136,8 +136,7 @@ int SecondFactor::RequestResendOTPNotification(Text& requestId) {
 
 int SecondFactor::VerifyOtpNotifyByCode() {
   StopOtpNotifyPolling();
-  Text requestId;
-  return Submit(m_account.hub, requestId,
+  return Submit(m_account.hub, State().pollId,
                 AskFromDevice(m_account.hub.context, "user/otp/notify/verify_via_otp", kNotifyToOtp)
                     .Method(NV_webservice::httprequest::kGet)
                     .Needs(State().notifyToken)
