@@ -6,7 +6,8 @@
 #include "platform/text.h"
 
 struct UserRecord_s {
-  Welm::CStringT text1, text2, text3, text4;  // the host's own; the module keeps them only
+  Welm::CStringT text1, text2;  // the host's own; the module keeps them only
+  Welm::CStringT text3, text4;  // his id and that of his account, as his last sign-in has told them
   Welm::CSensitiveStringT webToken;
   /// How he has signed in. 0: Facebook; 2: Google; 11: phone; 24: OAuth; 27: Microsoft; 97: device
   /// id; 100: e-mail and password; 101: SSO; 102: not known.
