@@ -42,7 +42,8 @@ struct LoginResult_s : LoginResultData {
 
 /// Each operation returns 0 when nothing was sent, and then no sink is called: something that it
 /// needs is empty, or the deployment file names no web server. `domain` takes that one's place; it
-/// may be empty, as may be `roomEmail`.
+/// may be empty, as may be `roomEmail`. It is the user's own choice, never that of a link: what its
+/// server answers may name the web server from then on.
 class ISignIn {
  public:
   using Text = Welm::CStringT;
