@@ -127,15 +127,14 @@ TEST(Properties, OutliveADiskThatIsAwayForAWhile) {
 TEST(Properties, CountBeforeTheyAreStored) {
   const TempFolder folder;
   const std::string path = folder / "properties.json";
+  BadDisk disk(folder.Path());  // outlives the store, which writes on a thread of its own
   {
     Welm::PropertyStore store(path);
-    {
-      BadDisk disk(folder.Path());
-      disk.canRename = false;
-      store.WriteSoon("first", "1");
-      EXPECT_EQ(store.Read("first"), "1");
-      EXPECT_FALSE(store.Write("second", "2"));
-    }
+    disk.canRename = false;
+    store.WriteSoon("first", "1");
+    EXPECT_EQ(store.Read("first"), "1");
+    EXPECT_FALSE(store.Write("second", "2"));
+    disk.canRename = true;
     EXPECT_TRUE(store.Write("third", "3"));
     EXPECT_EQ(Welm::PropertyStore(path).Read("first"), "1") << "it was still to be stored";
     store.WriteSoon("first", "4");

@@ -3,6 +3,7 @@
 
 #include <fcntl.h>
 
+#include <atomic>
 #include <cerrno>
 
 #include "tests/support/recording_files.h"
@@ -28,6 +29,7 @@ struct BadDisk : RecordingFiles {
 
   bool Sync(int fd) override { return canSync && RecordingFiles::Sync(fd); }
 
-  bool canOpen = true, canRead = true, canRename = true, canSync = true;
+  bool canOpen = true, canRead = true, canSync = true;
+  std::atomic<bool> canRename = true;  // may change while others write
   size_t mostAtOnce = SIZE_MAX;
 };
