@@ -119,15 +119,16 @@ void QuroSessionMgr::BeforeTerm() {
 void QuroSessionMgr::CheckQuroWebSessionState(Welm::Time now) {
   CQuroSessionMemo& session = m_memos[kWebSessionMemo];
   if (session.m_state == CQuroSessionMemo::kNew) {
+    session.m_stateTime = {};
     SendWhatWaits();
     const bool endsSoon = session.HasExpiry() && session.SecondsLeft(now) <= kRefreshBeforeEnd;
     if (endsSoon) RefreshIfDue(now, kTickSpacing);
     return;
   }
+  // Also when the renewal has failed, or a sign-in: nothing else ends what waits for a new id.
+  if (IsOverdue(session, now)) return GiveUpWhatWaits();
   if (session.m_state != CQuroSessionMemo::kInUse) return;
-  if (IsOverdue(session, now)) {
-    GiveUpWhatWaits();  // also when the renewal has failed: nothing else ends what waits for it
-  } else if (m_core.hasProxyDetectionEnded) {
+  if (m_core.hasProxyDetectionEnded) {
     RefreshIfDue(now, kTickSpacing);
   } else if (m_isRefreshDelayed) {
     RefreshIfDue(now, kReplySpacing);  // a reply has asked for it too soon after the last time

@@ -420,6 +420,7 @@ TEST_F(SessionTimes, WhatWaitsEndsAlsoWhenTheRenewalHasFailed) {
     EXPECT_THAT(side.results, IsEmpty());
     Pass(101);
   }
+  Memo().m_state = CQuroSessionMemo::kNone;  // a sign-in has failed meanwhile
   Tick();
   EXPECT_EQ(side.results.size(), 3u) << "others who keep coming don't put it off";
 }
