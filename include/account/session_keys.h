@@ -17,9 +17,6 @@ class ISessionKeys {
                                Welm::Time expiry = {}) = 0;
   virtual void SetNwsQak(const Secret& key, Welm::Time expiry = {}) = 0;
   virtual void SetOtherKey(const Secret& key, Welm::Time expiry = {}) = 0;
-  /// The keys that GetEak and GetQsak return, and how long they last. Empty ones change nothing.
-  virtual void SetSessionMemo7(const Secret& eak, uint64_t seconds) = 0;
-  virtual void SetSessionMemo9(const Secret& qsak, uint64_t seconds) = 0;
 
   /// `expiringSoon` becomes 1 when the key is soon to expire, else 0.
   virtual const Secret& GetEak(int32_t& expiringSoon) = 0;
@@ -34,6 +31,12 @@ class ISessionKeys {
   virtual void UpdateWebSessionStateAlt() = 0;  // the same
 
   virtual const Text& GetQuromailSetupPath() = 0;
+
+  // At the end, so that hosts needn't be compiled anew.
+
+  /// The keys that GetEak and GetQsak return, and how long they last. Empty ones change nothing.
+  virtual void SetSessionMemo7(const Secret& eak, uint64_t seconds) = 0;
+  virtual void SetSessionMemo9(const Secret& qsak, uint64_t seconds) = 0;
 };
 
 class ISessionKeysSink {
