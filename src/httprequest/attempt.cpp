@@ -52,7 +52,16 @@ void Attempt::BeginAnswer(int32_t status) {
 
 bool Attempt::StandsStill(int64_t moved, std::chrono::seconds patience) {
   const auto now = std::chrono::steady_clock::now();
+  if (m_moved < 0) m_lookedAt = now;
   if (std::exchange(m_moved, moved) != moved) m_movedAt = now;
+  // To Linux, a server that says again and again that it is busy is as silent as a dead one.
+  if (m_isBusy || now - m_lookedAt >= std::chrono::seconds(1)) {
+    m_lookedAt = now;
+    const bool wasBusy = std::exchange(m_isBusy, IsPeerFull(m_leftFrom));
+    if (m_isBusy != wasBusy) {
+      SetLongestSilence(m_leftFrom, m_isBusy ? patience : std::chrono::milliseconds(patience) / 4);
+    }
+  }
   m_stoodStill = now - m_movedAt >= patience;
   return m_stoodStill;
 }

@@ -70,9 +70,10 @@ class Attempt {
   bool m_gotNothing = false;        // the connection ended without an answer
   bool m_neverArrived = false;      // and surely without having taken the request along
   bool m_endsWithRedirect = false;  // which the request must not follow
+  bool m_isBusy = false;            // the server, which has no room for more
   bool m_stoodStill = false;        // for too long
   int64_t m_moved = -1;             // -1 before it begins
-  std::chrono::steady_clock::time_point m_movedAt;
+  std::chrono::steady_clock::time_point m_movedAt, m_lookedAt;
   char m_errorText[CURL_ERROR_SIZE] = {};  // the first error since the request began to leave
 };
 

@@ -2,6 +2,7 @@
 
 #include <linux/sockios.h>
 #include <netinet/in.h>
+#include <netinet/tcp.h>
 #include <poll.h>
 #include <sys/ioctl.h>
 #include <unistd.h>
@@ -27,6 +28,13 @@ uint16_t LocalPort(curl_socket_t socket) {
   return ntohs(address.sin6_port);
 }
 
+/// 0 when this thread has none open there.
+curl_socket_t SocketAt(int localPort) {
+  const auto socket = std::ranges::find_if(
+      openSockets, [&](curl_socket_t each) { return each && LocalPort(each) == localPort; });
+  return socket == openSockets.end() ? 0 : *socket;
+}
+
 }  // namespace
 
 void NoteSocket(curl_socket_t socket) {
@@ -35,11 +43,26 @@ void NoteSocket(curl_socket_t socket) {
 }
 
 bool HasPeerLeft(int localPort) {
-  const auto socket = std::ranges::find_if(
-      openSockets, [&](curl_socket_t each) { return each && LocalPort(each) == localPort; });
-  if (socket == openSockets.end()) return false;
-  pollfd look{.fd = *socket, .events = POLLRDHUP, .revents = 0};
-  return poll(&look, 1, 0) > 0;
+  pollfd look{.fd = SocketAt(localPort), .events = POLLRDHUP, .revents = 0};
+  return look.fd && poll(&look, 1, 0) > 0;
+}
+
+bool IsPeerFull(int localPort) {
+  const curl_socket_t socket = SocketAt(localPort);
+  tcp_info info{};
+  socklen_t size = sizeof info;
+  int unsent = 0;
+  if (!socket || getsockopt(socket, IPPROTO_TCP, TCP_INFO, &info, &size) != 0) return false;
+  ioctl(socket, SIOCOUTQNSD, &unsent);
+  const bool answers = info.tcpi_unacked == 0 && info.tcpi_probes < 2;  // one may get lost
+  return answers && unsent > 0;
+}
+
+void SetLongestSilence(int localPort, std::chrono::milliseconds time) {
+  const auto longest = unsigned(time.count());
+  if (const curl_socket_t socket = SocketAt(localPort)) {
+    setsockopt(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, &longest, sizeof longest);
+  }
 }
 
 int CloseSocket(void*, curl_socket_t socket) {

@@ -1,7 +1,12 @@
 // Requests through the whole engine, against a real HTTPS server on loopback.
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <netinet/in.h>
+#include <netinet/tcp.h>
+#include <sys/socket.h>
 #include <zlib.h>
+
+#include <filesystem>
 
 #include "httprequest/curl_request.h"
 #include "httprequest/user_agent.h"
@@ -173,6 +178,44 @@ TEST(Transfer, WhatMayTakeLongEndsOnlyWhenNothingMoves) {
   SetPatienceForTesting(120);
   for (const CHttpRequest* each : {&steady, &steadyFile}) EXPECT_EQ(each->GetHttpStatus(), 200);
   for (const CHttpRequest* each : {&silent, &silentFile}) EXPECT_EQ(each->GetCurlCode(), 28);
+}
+
+/// In milliseconds, on this process's connection to that port.
+int LongestSilence(int port) {
+  int longest = 0;
+  for (const auto& entry : std::filesystem::directory_iterator("/proc/self/fd")) {
+    const int socket = std::stoi(entry.path().filename());
+    sockaddr_in6 peer{};  // IPv4 has the port at the same place
+    socklen_t size = sizeof peer;
+    if (getpeername(socket, reinterpret_cast<sockaddr*>(&peer), &size) != 0) continue;
+    size = sizeof longest;
+    if (ntohs(peer.sin6_port) == port) {
+      getsockopt(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, &longest, &size);
+    }
+  }
+  return longest;
+}
+
+TEST(Transfer, AServerThatHasNoRoomForAWhileIsNotTakenForDead) {
+  std::atomic<bool> hasRoom = false;
+  LoopbackServer server({}, [&](Stream& stream) {
+    while (!hasRoom && stream.Pause(10)) continue;
+    ReceivedRequest received;
+    RequestReader(stream).Next(received);
+    stream.Write("HTTP/1.1 200 OK\r\nContent-Length: 0\r\n\r\n");
+    stream.Pause(-1);
+  });
+  const std::string body(20'000'000, 'x');
+  CHttpRequest upload(7, "https://127.0.0.1:" + std::to_string(server.Port()), kPost);
+  upload.SetPostData(body.data(), uint32_t(body.size()), 1, kJson);
+  Engine engine;
+  ASSERT_TRUE(engine.runner->AddRequest(&upload, 1));
+  ASSERT_TRUE(engine.TickUntil(
+      [&] { return LongestSilence(server.Port()) == 120'000 || !engine.finished.empty(); }));
+  hasRoom = true;
+  ASSERT_TRUE(engine.TickUntil([&] { return !engine.finished.empty(); }));
+  EXPECT_EQ(upload.GetHttpStatus(), 200);
+  EXPECT_EQ(LongestSilence(server.Port()), 30'000) << "later calls notice a dead network as usual";
 }
 
 TEST(Transfer, AHeaderThatBreaksOffIsNoSuccess) {
