@@ -78,10 +78,14 @@ CURLcode Attempt::ResultOf(CURLcode code) const {
 
 bool Attempt::LostItsConnection(int32_t curlCode) const {
   constexpr int kMostRepeatsOfLibcurl = 5;  // when a server has refused to look at it
+  constexpr unsigned kNewerLibcurl = 0x080100;
   if (m_neverArrived || FoundNoConnection(curlCode)) return true;
   switch (curlCode) {
-    case CURLE_HTTP2:  // the server has said that it won't look at this request
-      return true;
+    case CURLE_HTTP2:
+      // The server has said that it won't look at this request. Newer versions of libcurl repeat
+      // that themselves, and say this when a connection has ended without a word.
+      if (curl_version_info(CURLVERSION_NOW)->version_num < kNewerLibcurl) return true;
+      [[fallthrough]];
     case CURLE_PARTIAL_FILE:
     case CURLE_GOT_NOTHING:
     case CURLE_SEND_ERROR:

@@ -77,26 +77,30 @@ class Http2Server {
 
 TEST(Http2, RequestsThatALeavingServerHasNotLookedAtGoOutAgain) {
   for (const int32_t method : {kGet, kPost}) {
-    std::atomic<int> answered = 0;
-    // The first request is answered only when a second one has come on the same connection. That
-    // one, the server says, it has not looked at, and never will.
-    Http2Server server([&](Stream& client, uint32_t stream) {
-      const bool isFirst = client.Number() == 1 && stream == 1;
-      if (isFirst) return true;
-      ++answered;
-      if (client.Number() > 1) return Reply(client, stream);
-      return client.Write(Frame(kGoAway, 0, 0, BigEndian(1) + BigEndian(0))) && Reply(client, 1);
-    });
-    Engine engine;
-    CHttpRequest first(7, server.Url(), method), second(7, server.Url(), method);
-    ASSERT_TRUE(engine.runner->AddRequest(&first, 1));
-    ASSERT_TRUE(engine.TickUntil([&] { return server.received == 1; }));
-    ASSERT_TRUE(engine.runner->AddRequest(&second, 1));
-    ASSERT_TRUE(engine.TickUntil([&] { return engine.finished.size() == 2; }));
-    EXPECT_EQ(first.GetHttpStatus(), 200);
-    EXPECT_EQ(second.GetHttpStatus(), 200) << second.GetCurlCode();
-    EXPECT_EQ(server.received, 3);
-    EXPECT_EQ(answered, 2);
+    for (const bool isAlone : {false, true}) {
+      std::atomic<int> answered = 0;
+      // The second request on the same connection, the server says, it has not looked at, and never
+      // will. Only then is the first one answered, unless the second is to be alone.
+      Http2Server server([&](Stream& client, uint32_t stream) {
+        const bool isFirst = client.Number() == 1 && stream == 1;
+        if (isFirst) return !isAlone || Reply(client, 1);
+        ++answered;
+        if (client.Number() > 1) return Reply(client, stream);
+        return client.Write(Frame(kGoAway, 0, 0, BigEndian(1) + BigEndian(0))) &&
+               (isAlone || Reply(client, 1));
+      });
+      Engine engine;
+      CHttpRequest first(7, server.Url(), method), second(7, server.Url(), method);
+      ASSERT_TRUE(engine.runner->AddRequest(&first, 1));
+      ASSERT_TRUE(engine.TickUntil(
+          [&] { return isAlone ? engine.finished.size() == 1 : server.received == 1; }));
+      ASSERT_TRUE(engine.runner->AddRequest(&second, 1));
+      ASSERT_TRUE(engine.TickUntil([&] { return engine.finished.size() == 2; }));
+      EXPECT_EQ(first.GetHttpStatus(), 200);
+      EXPECT_EQ(second.GetHttpStatus(), 200) << second.GetCurlCode();
+      EXPECT_EQ(server.received, 3);
+      EXPECT_EQ(answered, 2);
+    }
   }
 }
 
