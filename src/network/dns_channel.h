@@ -2,6 +2,7 @@
 // deployment names others: {"network": {"dns_servers": ["10.0.0.1:53"]}}
 #pragma once
 
+#define CARES_NO_DEPRECATED  // older versions have nothing else
 #include <ares.h>
 #include <poll.h>
 

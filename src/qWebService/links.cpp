@@ -139,7 +139,7 @@ bool Links::RegexFindAll(const Text& text, const Text& pattern, std::vector<Text
   while (regex.Match(text, position, text.size(), re2::RE2::UNANCHORED, groups.data(), index + 1)) {
     const re2::StringPiece& group = groups.back();
     if (!group.data()) return false;  // it had no part in this match
-    found.push_back(group.as_string());
+    found.push_back(std::string(group));
     const size_t end = size_t(group.end() - text.data());
     if (end <= position || end >= text.size()) break;
     position = end;
