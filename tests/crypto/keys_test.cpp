@@ -90,7 +90,7 @@ TEST_F(Keys, RequestsAndKeysAreReadable) {
     ASSERT_TRUE(m_util.GenerateKeyPairAndCSR(kind, "alice@x", kPassPhrase, request, key));
     m_openssl.Put("request", request);
     m_openssl.Put("key", key);
-    ASSERT_TRUE(m_openssl.Run("req -in request -verify -noout -subject"));
+    ASSERT_TRUE(m_openssl.Run("req -in request -verify -noout -subject -nameopt oneline"));
     EXPECT_THAT(m_openssl.output, HasSubstr("subject=C = US, O = QURO, CN = alice@x"));
     EXPECT_THAT(key, HasSubstr("BEGIN ENCRYPTED PRIVATE KEY"));
     EXPECT_FALSE(m_openssl.Run("pkey -in key -noout -passin pass:wrong"));
@@ -114,7 +114,7 @@ TEST_F(Keys, IssuedCertificates) {
 
   EXPECT_TRUE(m_openssl.Run("verify -attime 1800000001 -CAfile authority issued"))
       << m_openssl.output;
-  ASSERT_TRUE(m_openssl.Run("x509 -in issued -noout -text"));
+  ASSERT_TRUE(m_openssl.Run("x509 -in issued -noout -text -nameopt oneline"));
   for (const char* expected :
        {"Version: 3", "Not Before: Jan 15 08:00:00 2027 GMT",
         "Not After : Jan 15 08:00:00 2028 GMT", "Subject: C = US, O = QURO, CN = bob@x",
