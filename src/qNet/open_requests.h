@@ -43,7 +43,8 @@ struct OpenRequest {
   std::vector<HeldFor> reasons = {};  // all since it was accepted
   Welm::Time heldSince = {};
   Welm::CStringT account = {};  // for which it is held
-  /// Services look only into records of their own: hosts have deleted others that nobody will answer.
+  /// Services look only into records of their own: hosts have deleted others that nobody will
+  /// answer.
   const int32_t kind = typed.m_typedRequestId;
 };
 
