@@ -282,7 +282,7 @@ void UrlRequestClient::AddPendingRequest(RequestPtr request, WaitKind kind) {
 void UrlRequestClient::FlushPendingRequests(WaitKind kind, bool deliver,
                                             const std::function<bool(CHttpRequest&)>& filter) {
   if (!m_parked.HasRequests(kind)) return;  // asked with every tick
-  for (RequestPtr& request : m_parked.TakeRequests(kind, GetCurrentAccountId())) {
+  m_parked.TakeEach(kind, GetCurrentAccountId(), [&](RequestPtr request) {
     if (filter && !filter(*request)) {
       AddPendingRequest(std::move(request), kind);
     } else if (deliver) {
@@ -290,7 +290,7 @@ void UrlRequestClient::FlushPendingRequests(WaitKind kind, bool deliver,
     } else {
       HandOverParked(std::move(request));
     }
-  }
+  });
 }
 
 void UrlRequestClient::SendNextSerialRequest(const std::function<void(CHttpRequest&)>& onPicked,

@@ -65,14 +65,11 @@ void UrlRequestClient::VTLS_ConfirmAcceptCertItem(const CertItem& item, int32_t 
             " CAFP:", item.caFingerPrint, " FP:", item.fingerPrint, " Host:", item.requestHost);
   const bool isAccepted = accept && item.IsConfirmable();
   if (isAccepted) AddAcceptedCertificates({item});
-  for (RequestPtr& request : m_parked.TakeRequests(kForCertificate, {})) {
-    if (isAccepted) {
-      HandOverParked(std::move(request));
-    } else {
-      request->SetCurlCode(kRefusedByUser);
-      RequestHandledSwitch(*request, false);
-    }
-  }
+  m_parked.TakeEach(kForCertificate, {}, [&](RequestPtr request) {
+    if (isAccepted) return HandOverParked(std::move(request));
+    request->SetCurlCode(kRefusedByUser);
+    RequestHandledSwitch(*request, false);
+  });
 }
 
 void UrlRequestClient::AddAcceptedCertificates(const std::vector<CertItem>& items) {

@@ -126,14 +126,14 @@ void UrlRequestClient::SendWaitingRaceParts(Welm::TimeDelta now) {
 
 void UrlRequestClient::SendParkedForThisTick() {
   if (!m_parked.HasRequests(kForNextTick)) return;
-  for (RequestPtr& request : m_parked.TakeRequests(kForNextTick, {})) {
+  m_parked.TakeEach(kForNextTick, {}, [this](RequestPtr request) {
     if (!HasHub() && request->GetHeaderFlags()) AddSessionKeyCookie(*request);
     if (m_sink->DecorateRequest(*request)) {
       HandOverParked(std::move(request));
     } else {
       RequestHandledSwitch(*request, true);
     }
-  }
+  });
 }
 
 }  // namespace qNet

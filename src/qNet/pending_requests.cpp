@@ -15,10 +15,17 @@ void QuroPendingRequestMgr::AddPendingRequest(RequestPtr request, WaitKind kind,
   m_kinds[kind].push_back(std::move(request));
 }
 
-std::vector<QuroPendingRequestMgr::RequestPtr> QuroPendingRequestMgr::TakeRequests(
-    WaitKind kind, const Welm::CStringT& accountKey) {
+void QuroPendingRequestMgr::TakeEach(WaitKind kind, const Welm::CStringT& accountKey,
+                                     const std::function<void(RequestPtr)>& take) {
   if (kind == qNet::kForSession && IsOfAnotherAccount(accountKey)) CancelPendingRequests();
-  return HasRequests(kind) ? std::exchange(m_kinds[kind], {}) : std::vector<RequestPtr>();
+  if (!HasRequests(kind)) return;
+  // Whoever hears of it may park further requests, which are not among these.
+  std::vector<RequestPtr> leaving = std::exchange(m_kinds[kind], {});
+  m_leaving.push_back(&leaving);
+  for (RequestPtr& request : leaving) {
+    if (request) take(std::move(request));
+  }
+  m_leaving.pop_back();
 }
 
 QuroPendingRequestMgr::RequestPtr QuroPendingRequestMgr::TakeFirst(WaitKind kind) {
@@ -30,12 +37,19 @@ QuroPendingRequestMgr::RequestPtr QuroPendingRequestMgr::TakeFirst(WaitKind kind
 }
 
 QuroPendingRequestMgr::RequestPtr QuroPendingRequestMgr::TakeById(const Welm::CStringT& requestId) {
+  const auto isWanted = [&](const RequestPtr& each) {
+    return each && each->GetRequestID() == requestId;
+  };
   for (auto& [kind, waiting] : m_kinds) {
-    const auto found = std::ranges::find(waiting, requestId, &CHttpRequest::GetRequestID);
+    const auto found = std::ranges::find_if(waiting, isWanted);
     if (found == waiting.end()) continue;
     RequestPtr request = std::move(*found);
     waiting.erase(found);
     return request;
+  }
+  for (std::vector<RequestPtr>* const leaving : m_leaving) {
+    const auto found = std::ranges::find_if(*leaving, isWanted);
+    if (found != leaving->end()) return std::move(*found);
   }
   return nullptr;
 }
@@ -46,10 +60,9 @@ bool QuroPendingRequestMgr::HasRequests(WaitKind kind) const {
 }
 
 void QuroPendingRequestMgr::CancelPendingRequests() {
-  // Whoever hears of it may park further requests, which are not among those given up.
-  for (const RequestPtr& request : std::exchange(m_kinds[qNet::kForSession], {})) {
+  TakeEach(qNet::kForSession, {}, [this](const RequestPtr& request) {
     if (m_sink) m_sink->RequestHandledSwitch(*request, true);
-  }
+  });
 }
 
 void QuroPendingRequestMgr::ClearAll() {

@@ -1,6 +1,7 @@
 // Requests that may not be sent yet, by what they wait for.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <vector>
 
@@ -25,7 +26,9 @@ class QuroPendingRequestMgr {
   /// A request of `kForSession` belongs to that account. One of another account that still waits
   /// there is given up first.
   void AddPendingRequest(RequestPtr request, qNet::WaitKind kind, const Welm::CStringT& accountKey);
-  std::vector<RequestPtr> TakeRequests(qNet::WaitKind kind, const Welm::CStringT& accountKey);
+  /// All that wait by now, one after the other: whoever hears of one may cancel the next.
+  void TakeEach(qNet::WaitKind kind, const Welm::CStringT& accountKey,
+                const std::function<void(RequestPtr)>& take);
   /// Null when none waits.
   RequestPtr TakeFirst(qNet::WaitKind kind);
   RequestPtr TakeById(const Welm::CStringT& requestId);
@@ -43,6 +46,7 @@ class QuroPendingRequestMgr {
   }
 
   std::map<qNet::WaitKind, std::vector<RequestPtr>> m_kinds;  // in the order of arrival
+  std::vector<std::vector<RequestPtr>*> m_leaving;            // of `TakeEach`; null: taken
   Welm::CStringT m_accountKey;
   IQuroPendingRequestMgrSink* m_sink = nullptr;
 };

@@ -185,6 +185,18 @@ TEST_F(UrlRequestClient, ARequestDoesNotGrowOldBeforeItIsSubmitted) {
   EXPECT_THAT(busy.done, SizeIs(1));
 }
 
+TEST_F(UrlRequestClient, OfThoseThatWaitTogetherOneMayCancelAnother) {
+  BusyHub busy;
+  client.SetInternalSink(&busy);
+  auto first = Request(web.Url("/a")), second = Request(web.Url("/a"));
+  busy.work = [&, id = second->GetRequestID()] { host.CancelRequest(id, 1); };
+  for (auto* const each : {&first, &second}) {
+    client.AddPendingRequest(std::move(*each), qNet::kForCaptcha);
+  }
+  client.FlushPendingRequests(qNet::kForCaptcha, true);
+  EXPECT_THAT(busy.done, SizeIs(1));
+}
+
 TEST_F(UrlRequestClient, ALateRequestIsCutOffWhenItAsksForThat) {
   std::atomic<int> received = 0, cutOff = 0;
   LoopbackServer silent({}, [&](Stream& stream) {
