@@ -113,12 +113,14 @@ TEST_F(SecondFactors, ALateTokenIsNoneForTheNextSignIn) {
   option.set_val("o1");
   web.On(kPath, {.body = reply.SerializeAsString(), .after = gate});
   api.SetOtpNotifyInfo({.code = "n1"});
+  ASSERT_TRUE(api.RequestCheckOtpNotifyRespond(60000));
   ASSERT_TRUE(api.VerifyOtpNotifyByCode());
   ASSERT_TRUE(TickUntil([&] { return web.Requests(kPath).size() == 1; }));
 
   web.On("/login", Result(1243));
   ASSERT_TRUE(Login());
   HearUntil("OnLoginResult(1243)");
+  EXPECT_FALSE(IsAsking()) << "nor does anybody wait for the approval";
   *gate = true;
   ASSERT_TRUE(TickUntilQuiet());
   Welm::CStringT id;

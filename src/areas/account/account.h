@@ -12,7 +12,8 @@ struct SignInState {
   Welm::CSensitiveStringT otpToken;
   Welm::CSensitiveStringT notifyToken;
   Welm::CStringT notifyFrom;
-  Welm::CStringT pollId;  // of the last question for an approval, or for a token in its place
+  Welm::CStringT pollId;   // of the last question whether the sign-in was approved
+  Welm::CStringT tokenId;  // of the last one for a token in place of the approval
   bool stopsPolling = false;
 };
 

@@ -136,7 +136,7 @@ int SecondFactor::RequestResendOTPNotification(Text& requestId) {
 
 int SecondFactor::VerifyOtpNotifyByCode() {
   StopOtpNotifyPolling();
-  return Submit(m_account.hub, State().pollId,
+  return Submit(m_account.hub, State().tokenId,
                 AskFromDevice(m_account.hub.context, "user/otp/notify/verify_via_otp", kNotifyToOtp)
                     .Method(NV_webservice::httprequest::kGet)
                     .Needs(State().notifyToken)
@@ -147,7 +147,7 @@ void SecondFactor::ReadOtpToken(CHttpRequest& request, bool failed) {
   m_account.hub.OnHttpRequestFinished(request, failed);
   Reply reply(request, failed);
   const Response* const message = reply.GoodMessage();
-  if (!message || !m_account.hub.user.Owns(request)) return;
+  if (!message || request.GetRequestID() != State().tokenId) return;  // of another sign-in
   Take(message->keyvaloptions54(), {{"client_otp_token", State().otpToken}});
 }
 
