@@ -2,7 +2,11 @@
 // or tell where a transfer has failed (from 100,000 on). Some calls have codes of their own, which
 // stand beside them or here:
 //
+//     -1  the request was given up, or no other code tells what went wrong
+//   5, 6  no reply to a business call, or none that can be read
+//    111  a calendar refuses the login or the token; 112: it doesn't understand the request
 //   1204  the server makes no calendar file for that meeting
+//   4039  a calendar wants a new access token
 //   5005  another way was faster to start or join the meeting, or no proxy was found in time
 //   5006  the server wants an id of the client that it can't get
 //   5019  Google answers no more today
@@ -11,6 +15,7 @@
 //   5026  rules of the company forbid the meeting
 //   5031  Exchange refuses the login; 5032: no such folder; 5033: no right to act for that mailbox;
 //         5034: no such mailbox; 5037: this way to log in isn't offered any more
+//   5035  the event has been deleted
 //   5060  a file of the chat can't be written; 5061: it is gone; 5062: this user may not have it;
 //         5063: the server can't get it from its storage
 #pragma once

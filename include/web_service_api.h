@@ -89,6 +89,7 @@ class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
 
   // The client and the device that it runs on.
 
+  /// "mac", whatever the system: so the client introduces itself to all servers.
   virtual Text GetPlatformName() = 0;
   virtual Text GetPlatformProductName() = 0;
   virtual Text GetHttpUserAgent() = 0;
