@@ -37,6 +37,7 @@ struct PasswordRule {
   int64_t bit;
   int32_t least, most;  // of its value; 0: it is a truth value
 };
+/// "alpabetrule" is the server's own spelling.
 constexpr PasswordRule kPasswordRules[] = {
     {"onlynumberrule", 0x01, 0, 0},   {"lengthrule", 0x02, 4, 10}, {"alpabetrule", 0x04, 0, 0},
     {"numberrule", 0x08, 0, 0},       {"specialrule", 0x10, 0, 0}, {"combinerule", 0x20, 0, 0},

@@ -103,7 +103,7 @@ void CMarketplace::HandleMarketplaceReply(MarketplaceBaseRequest& r, Reply& repl
       if (!IsApp(type)) return RenewToken(r, left);
       break;
     case kMoved:
-      return FollowRedirect(r, left, HeaderOf(request, "X-Redrict-Url"));
+      return FollowRedirect(r, left, HeaderOf(request, "X-Redrict-Url"));  // as servers spell it
     case kTooMany:
       r.m_result = kTooMany;
       return LeaveAlone(left.server, HeaderOf(request, "X-Retry-Time"));
