@@ -2,11 +2,12 @@
 
 #include <cassert>
 
+#include "result_codes.h"
+
 namespace {
 
 int32_t ResultOfTransfer(const Reply& reply) {
-  constexpr int32_t kTransferFailed = 5003;
-  if (reply.HasFailed()) return kTransferFailed;
+  if (reply.HasFailed()) return ResultCode::kNoReply;
   return reply.Status() == 200 ? 0 : int32_t(reply.Request().GetErrorCode());
 }
 

@@ -9,8 +9,6 @@ using NV_webservice::qConnectionPKEmitter;
 
 namespace {
 
-constexpr int32_t kTransferFailed = 5003;
-
 qConnectionPKEmitter::Part Describe(const Handed& part) {
   if (!part.request) return {};
   return {part.request->GetRequestID(), part.request->GetURL()};
@@ -113,7 +111,7 @@ EmitterResult UrlRequestClient::ReadReply(CHttpRequest& request, bool failed,
       result = emitter.OnRequestSucceeded(request);
     }
   } else {
-    entity.m_resultCode = failed ? kTransferFailed : int32_t(request.GetErrorCode());
+    entity.m_resultCode = failed ? ResultCode::kNoReply : int32_t(request.GetErrorCode());
     emitter.OnRequestFailed(failed ? EmitterFailure::TransferFailed : EmitterFailure::BadStatus,
                             &request);
   }
@@ -134,7 +132,7 @@ void UrlRequestClient::Finish(std::unique_ptr<qBaseEmitter> emitter) {
 void UrlRequestClient::EndWaitingCalls() {
   m_serial.DismissWaiting();
   while (const auto emitter = m_serial.TakeDismissed()) {
-    emitter->Entity().m_resultCode = kTransferFailed;
+    emitter->Entity().m_resultCode = ResultCode::kNoReply;
     emitter->OnRequestFailed(EmitterFailure::NoRequest, nullptr);
     emitter->InvokeCallback(nullptr);
   }

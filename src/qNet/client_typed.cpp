@@ -40,7 +40,6 @@ bool UrlRequestClient::StartTransfer(BaseRequest& typed, Ticket ticket, int32_t 
 }
 
 void UrlRequestClient::ReadTyped(CHttpRequest& request, bool failed, BaseRequest& typed) {
-  constexpr int32_t kTransferFailed = 5003;
   constexpr int32_t kFirstWithOwnResult = 150, kLastWithOwnResult = 199;
   const int32_t type = typed.m_typedRequestId;
   if (auto* const webSocket = dynamic_cast<ConnectWebSocketRequest*>(&typed)) {
@@ -49,7 +48,7 @@ void UrlRequestClient::ReadTyped(CHttpRequest& request, bool failed, BaseRequest
   if (m_sink->OnTypedRequestDone(request, failed, typed)) return;
 
   if (failed) {
-    typed.m_result = kTransferFailed;
+    typed.m_result = ResultCode::kNoReply;
   } else if (request.GetHttpStatus() == 200) {
     typed.m_result = 0;
   } else if (type < kFirstWithOwnResult || type > kLastWithOwnResult) {

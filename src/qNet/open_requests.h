@@ -12,6 +12,7 @@
 
 #include "base_request.h"
 #include "platform/time.h"
+#include "result_codes.h"
 
 namespace qNet {
 
@@ -115,8 +116,7 @@ inline OpenRequests::Writer WithResult(int32_t code) {
   return [code](BaseRequest& typed) { typed.m_result = code; };
 }
 inline void WithoutSuccess(BaseRequest& typed) {
-  constexpr int32_t kTransferFailed = 5003;
-  if (typed.m_result == 0) typed.m_result = kTransferFailed;
+  if (typed.m_result == 0) typed.m_result = ResultCode::kNoReply;
 }
 
 }  // namespace qNet

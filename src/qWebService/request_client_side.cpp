@@ -105,8 +105,7 @@ bool RequestClientSide::RequestDoneForEmitterEntity(CHttpRequest& request, qBase
   }
   com::norvane::webapp::proto::Response response;
   if (!response.ParseFromArray(request.GetResponseData(), int(request.GetResponseDataSize()))) {
-    constexpr int32_t kUnreadable = 100;
-    emitter.Entity().m_resultCode = kUnreadable;
+    emitter.Entity().m_resultCode = ResultCode::kUnreadable;
     emitter.OnRequestFailed(EmitterFailure::UnreadableReply, &request);
     return true;
   }
