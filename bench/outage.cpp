@@ -37,6 +37,7 @@ struct Network {
   Network() {
     Require(unshare(CLONE_NEWNET) == 0, "a network of its own needs root");
     Run("ip link set lo up");
+    Run("nft list tables");  // else its lack would show when everything is under way
   }
   void Swallow() {
     Run("nft 'add table inet outage; add chain inet outage input "
