@@ -43,7 +43,6 @@ class qBaseEmitter {
   qBaseEmitter(const qBaseEmitter&) = delete;
 
   CallbackableEntity& Entity() const { return *m_entity; }
-  const std::shared_ptr<CallbackableEntity>& SharedEntity() const { return m_entity; }
   virtual int32_t GetRequestType() const { return m_entity->m_entityType; }
 
   /// Null: nothing can be sent. `commonHeaders` asks for the headers that tell who asks.
