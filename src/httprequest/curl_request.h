@@ -94,6 +94,7 @@ class CNVCUrlRequest {
   /// Whether the server answered on a connection that carries several requests at a time.
   /// Nothing when there was no answer.
   std::optional<bool> SharesConnection() const;
+  bool HasLeft() const { return m_attempt.HasLeft(); }
   const ProxyChoice& Proxy() const { return m_proxy; }
   ProxyChoice& Proxy() { return m_proxy; }
   HttpReply& Reply() { return m_reply; }

@@ -22,6 +22,7 @@ constexpr auto kRefusedFor = milliseconds(150);
 
 constexpr long kMostConnections = 350;
 constexpr long kMostConnectionsToHost = 20;
+constexpr size_t kMostReplaced = 100;  // so that enough connections are left for other servers
 
 bool IsClosed(CHttpRequest* request) {
   return request->Transfer().IsCloseWished();
@@ -119,6 +120,14 @@ void CNVHttpRequestThread::MakeRoom() {
   const auto givenUp = std::ranges::count_if(
       m_running, [](CHttpRequest* request) { return request->Transfer().IsAborted(); });
   curl_multi_setopt(m_multi, CURLMOPT_MAX_HOST_CONNECTIONS, kMostConnectionsToHost + long(givenUp));
+  if (!givenUp) return;
+  for (CHttpRequest* request : std::vector(m_running)) {
+    const bool goesOn = request->Transfer().IsAborted() && request->Transfer().HasLeft();
+    if (!goesOn || std::ranges::find(m_givenUp, request) != m_givenUp.end()) continue;
+    if (m_givenUp.size() == kMostReplaced) return;
+    m_givenUp.push_back(request);
+    LeaveHost(request);
+  }
 }
 
 void CNVHttpRequestThread::Wait() {
@@ -280,7 +289,7 @@ void CNVHttpRequestThread::Detach(CHttpRequest* request) {
   if (m_current == request) m_current = nullptr;
   Remove(m_running, request);
   Remove(m_webSockets, request);
-  LeaveHost(request);
+  if (!std::erase(m_givenUp, request)) LeaveHost(request);
 }
 
 void CNVHttpRequestThread::Deliver(CHttpRequest* request) {

@@ -92,6 +92,7 @@ class CNVHttpRequestThread {
   // Only the thread itself touches what follows.
   std::vector<CHttpRequest*> m_taken;    // not started yet
   std::vector<CHttpRequest*> m_running;  // in the multi handle
+  std::vector<CHttpRequest*> m_givenUp;  // of the running ones, those that hold up no others
   std::vector<CHttpRequest*> m_parked;   // until the user has answered a proxy
   DelayedRequests<Clock::time_point> m_waiting;
   HostQueues m_hosts;
