@@ -42,10 +42,26 @@ bool IsIn(const Range (&ranges)[N], int32_t number) {
 
 /// Requests about a running meeting go out under the meeting's own access token, if there is one.
 bool PrefersMeetingToken(const CHttpRequest& request, bool isWanted) {
-  constexpr Range kTypes[] = {{5, 6},     {13, 13},   {31, 31},   {101, 101}, {103, 103},
-                              {155, 155}, {159, 170}, {204, 204}, {511, 514}};
-  constexpr Range kOwners[] = {{171, 172}, {50015, 50017}};
-  constexpr Range kTypedRequests[] = {{4, 5}, {235, 235}, {239, 239}};
+  constexpr Range kTypes[] = {
+      {5, 6},      // unused: starting and joining
+      {13, 13},    // the end
+      {31, 31},    // the status
+      {101, 101},  // a pairing code
+      {103, 103},  // the host key
+      {155, 155},  // a value kept with the meeting
+      {159, 170},  // panelists, attendees, practice sessions, polls
+      {204, 204},  // storage for recordings
+      {511, 514},  // notices, the topic, codes by SMS
+  };
+  constexpr Range kOwners[] = {
+      {171, 172},      // unused, as contacts at Microsoft go without our keys
+      {50015, 50017},  // starting and joining
+  };
+  constexpr Range kTypedRequests[] = {
+      {4, 5},      // an upgrade, room for a recording
+      {235, 235},  // the token that makes a participant the host
+      {239, 239},  // a recording
+  };
 
   const int32_t owner = request.GetTypedRequestId();
   if (IsIn(kTypes, request.m_type) || IsIn(kOwners, owner)) return true;

@@ -12,39 +12,41 @@ using T = RequestTypeTraits;
 
 /// In ascending order of types.
 constexpr T kTypes[] = {
-    {.type = 1, .freshConnection = true},
-    {.type = 5, .freshConnection = true},
-    {.type = 6, .freshConnection = true},
-    {.type = 17, .neverOwnServer = true, .noCertWarning = true},
-    {.type = 22, .noCertWarning = true},
-    {.type = 23, .noCertWarning = true},
-    {.type = 24, .currentTransfer = true},
-    {.type = 25, .noCertWarning = true},
-    {.type = 28, .noCertWarning = true},
-    {.type = 29, .noCertWarning = true},
-    {.type = 36, .noCertWarning = true},
-    {.type = 81, .handOver = T::kAlways},
-    {.type = 82, .handOver = T::kWhenKept},
+    {.type = 1, .freshConnection = true},                         // a sign-in
+    {.type = 5, .freshConnection = true},                         // unused: the start of a meeting
+    {.type = 6, .freshConnection = true},                         // unused: joining one
+    {.type = 17, .neverOwnServer = true, .noCertWarning = true},  // a download
+    {.type = 22, .noCertWarning = true},                          // the client's log files
+    {.type = 23, .noCertWarning = true},                          // meetings prepared ahead
+    {.type = 24, .currentTransfer = true},                        // a watched download
+    {.type = 25, .noCertWarning = true},                          // unused: log records of commands
+    {.type = 28, .noCertWarning = true},                          // a ping of the web server
+    {.type = 29, .noCertWarning = true},                          // unused: a log record
+    {.type = 36, .noCertWarning = true},                          // release notes
+    {.type = 81, .handOver = T::kAlways},                         // an upload for the chat
+    {.type = 82, .handOver = T::kWhenKept},  // a download for the chat, or from a link
+    // A download that can go on where it stopped.
     {.type = 96,
      .neverOwnServer = true,
      .handOver = T::kWhenKept,
      .handOverFlags = commuter::kSingleStream},
-    {.type = 104, .noCertWarning = true},
-    {.type = 140, .freshConnection = true},
-    {.type = 202, .noCertWarning = true},
-    {.type = 252, .noCertWarning = true},
-    {.type = 253, .endsAfterCertificate = true},
+    {.type = 104, .noCertWarning = true},         // unused
+    {.type = 140, .freshConnection = true},       // unused
+    {.type = 202, .noCertWarning = true},         // the web server's version file
+    {.type = 252, .noCertWarning = true},         // a diagnosis of the network
+    {.type = 253, .endsAfterCertificate = true},  // the same, up to the certificate
+    // A file of the phone server.
     {.type = 315,
      .neverOwnServer = true,
      .handOver = T::kWhenKept,
      .handOverFlags = commuter::kSingleStream},
     {.type = kDownloadToBuffer, .handOver = T::kEvenUnwatched},
-    {.type = 324, .handOver = T::kAlways},
-    {.type = 325, .handOver = T::kWhenKept},
-    {.type = 604, .noSizeLimit = true},
-    {.type = 606, .noSizeLimit = true},
-    {.type = 612, .noSizeLimit = true},
-    {.type = 622, .noSizeLimit = true},
+    {.type = 324, .handOver = T::kAlways},    // an upload for the phone
+    {.type = 325, .handOver = T::kWhenKept},  // a download for the phone
+    {.type = 604, .noSizeLimit = true},       // a part of a document's page
+    {.type = 606, .noSizeLimit = true},       // a rendering of one
+    {.type = 612, .noSizeLimit = true},       // an image of a document
+    {.type = 622, .noSizeLimit = true},       // the users of a document
     {.type = kTypedRequest,
      .handOver = T::kWhenTypedId,
      .handOverFlags = commuter::kSingleStream,
