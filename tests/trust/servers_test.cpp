@@ -311,7 +311,10 @@ TEST_F(Client, SignsInAtTheServerThatTheHostNames) {
     return Learned(path);
   };
   Text id;
-  web.On("/login", {.status = 500});
+  com::norvane::webapp::proto::Response refusal;
+  refusal.set_result(1001);
+  refusal.mutable_serverdomain()->set_file("localhost");
+  web.On("/login", {.body = refusal.SerializeAsString()});
   ASSERT_TRUE(hub.Login("ann@x", "password", server, "", 0, id));
   TickUntilQuiet();
   EXPECT_EQ(keys.Unseal(web.Requests("/login").back(), "password"), "password");

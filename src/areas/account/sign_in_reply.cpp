@@ -320,7 +320,10 @@ bool ReadSignIn(Account& account, CHttpRequest& request, bool failed) {
   if (reply) BeginStay(account, request, *reply);
   if (!hub.user.Owns(request)) return false;
   NoteEnd(hub, request, failed);
-  hub.session.GetMemo(kWebSessionMemo).m_state = CQuroSessionMemo::kNone;
+  CQuroSessionMemo& session = hub.session.GetMemo(kWebSessionMemo);
+  // To whoever is signed in, a server stays a stranger until it has signed him in, too.
+  if (!session.m_value.IsEmpty()) request.SetAnnouncedHosts(hub.context.GetAnnouncedHosts());
+  session.m_state = CQuroSessionMemo::kNone;
   hub.OnHttpRequestFinished(request, failed);
 
   LoginResult_s r;
