@@ -328,6 +328,19 @@ TEST_F(Client, SignsInAtTheServerThatTheHostNames) {
   EXPECT_EQ(hub.context.user.id, "ann at work") << "in the clear, anybody may answer";
 }
 
+TEST_F(Client, SignsNobodyInWithANewPasswordInTheClear) {
+  hub.SetWebDomain("http://" + At("127.0.0.1", ""));
+  com::norvane::webapp::proto::Response reply;
+  reply.set_result(0);
+  reply.mutable_profile()->set_id("somebody");
+  web.On("/user/setpwd", {.body = reply.SerializeAsString()});
+  Text id;
+  ASSERT_TRUE(hub.SetPassword(0, "ann@x", "password", "code", "", "", id));
+  TickUntilQuiet();
+  EXPECT_EQ(web.Requests("/user/setpwd").size(), 1u);
+  EXPECT_EQ(hub.context.user.id, "ann") << "she hasn't left";
+}
+
 /// A customer's web server is one, though it lies in none of the product's domains.
 TEST_F(Client, RenewsTheSessionForServersThatMayKnowTheUser) {
   com::norvane::webapp::proto::Response refusal, keys;

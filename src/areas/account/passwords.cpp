@@ -58,6 +58,7 @@ Passwords::Passwords(Account& account) : m_hub(account.hub) {
     Judge(account.hub, kNewPasswordCall, request, failed, [&](const ClassicReply& r) {
       TellCode<&Sink::OnSetPassword>(r);
       if (r.code != 0 || r.hub.user.HasSignedInSince(request)) return;
+      if (!r.hub.context.Trusts(request)) return;  // in the clear, anybody may have answered
       BeginStay(account, request, r.message);
       SignIn(r);
     });
