@@ -144,12 +144,13 @@ void QuroSessionMgr::SendWhatWaits() {
   for (HubService* service : m_core.services) service->SessionRenewed();
 }
 
+/// At first the time, since whoever hears of it may tick, and what waits from then on has its own.
 void QuroSessionMgr::GiveUpWhatWaits() {
+  m_memos[kWebSessionMemo].m_refreshRunning = 0;
+  m_memos[kWebSessionMemo].m_stateTime = {};
   m_core.client->FlushWaitingTypedRequests(false);
   m_core.client->CancelAccountPendingRequests();
   for (HubService* service : m_core.services) service->SessionRefreshFailed();
-  m_memos[kWebSessionMemo].m_refreshRunning = 0;
-  m_memos[kWebSessionMemo].m_stateTime = {};
 }
 
 void QuroSessionMgr::CheckQuroWebForceLogoutSessionState(Welm::Time now) {

@@ -42,6 +42,7 @@ class Side : public RequestClientSide {
       if (!failed) m_core.session.SetMemo(kWebSessionMemo, body);
     } else if (failed) {
       ++results[request.GetRequestID() + " failed"];
+      if (onFailure) std::exchange(onFailure, nullptr)();
     } else if (!m_core.session.ResendForResultCode(request, atoi(body.c_str()))) {
       ++results[request.GetRequestID() + " " + body];
     }
@@ -56,6 +57,7 @@ class Side : public RequestClientSide {
   }
 
   std::map<std::string, int> results;  // how often each was reported
+  std::function<void()> onFailure;     // the next one
   Welm::CStringT typedServer;
   int tokens = 0;
 
@@ -423,4 +425,24 @@ TEST_F(SessionTimes, WhatWaitsEndsAlsoWhenTheRenewalHasFailed) {
   Memo().m_state = CQuroSessionMemo::kNone;  // a sign-in has failed meanwhile
   Tick();
   EXPECT_EQ(side.results.size(), 3u) << "others who keep coming don't put it off";
+}
+
+TEST_F(SessionTimes, WhatBeginsToWaitWhileOthersAreGivenUpHasItsOwnTime) {
+  const auto refuse = [&](const char* id) {
+    core.session.OnRequestDone(
+        *Post(core.context, "https://127.0.0.1", "a", kOrdinary).Id(id).Finish());
+    Memo().m_refreshRunning = 0;  // its reply brought nothing
+  };
+  core.session.SetMemo(kWebSessionMemo, "a");
+  side.onFailure = [&] {  // the host shows a dialog, and ticks beneath it
+    refuse("r2");
+    Tick();
+  };
+  refuse("r1");
+  Pass(301);
+  Tick();
+  EXPECT_THAT(side.results, ElementsAre(testing::Pair("r1 failed", 1)));
+  Pass(301);
+  Tick();
+  EXPECT_EQ(side.results.size(), 2u);
 }
