@@ -328,6 +328,36 @@ TEST_F(Client, SignsInAtTheServerThatTheHostNames) {
   EXPECT_EQ(hub.context.user.id, "ann at work") << "in the clear, anybody may answer";
 }
 
+/// Also when the server doesn't know the account by its hashed address, and wants the plain one.
+TEST_F(Client, ShowsThePasswordToNoOtherServerThanTheHostNames) {
+  com::norvane::webapp::proto::Response unknown;
+  unknown.set_result(1006);
+  web.On("/login", {.body = unknown.SerializeAsString()});
+  const size_t before = web.Requests("/login").size();
+  Text id;
+  ASSERT_TRUE(hub.Login("ann@x", "password", "https://" + At("localhost", ""), "", 0, id));
+  TickUntilQuiet();
+  const auto attempts = web.Requests("/login");
+  ASSERT_EQ(attempts.size(), before + 2);
+  EXPECT_EQ(attempts.back().Field("email"), "ann@x");
+  EXPECT_EQ(keys.Unseal(attempts.back(), "password"), "password");
+  EXPECT_EQ(attempts.back().Header("Host"), At("localhost", ""));
+}
+
+/// A company may have several, and the first one says where the account is.
+TEST_F(Client, SignsInAtTheServerThatACustomersOwnOneNames) {
+  com::norvane::webapp::proto::Response elsewhere;
+  elsewhere.set_result(0);
+  elsewhere.mutable_serverdomain()->set_webdomain(At("[::1]", ""));
+  web.On("/login", {.body = elsewhere.SerializeAsString()});
+  Text id;
+  ASSERT_TRUE(hub.Login("ann@x", "password", "https://" + At("localhost", ""), "", 0, id));
+  TickUntilQuiet();
+  const ReceivedRequest second = web.Requests("/login").back();
+  EXPECT_EQ(second.Field("email"), "ann@x");
+  EXPECT_EQ(second.Header("Host"), At("[::1]", ""));
+}
+
 TEST_F(Client, SignsNobodyInWithANewPasswordInTheClear) {
   hub.SetWebDomain("http://" + At("127.0.0.1", ""));
   com::norvane::webapp::proto::Response reply;

@@ -47,19 +47,25 @@ void SendWithNextTick(Account& account, RequestPtr request) {
 }
 
 /// The first attempt has shown only a hash of the address. False when it has shown the address
-/// itself, or when there is no other way.
-bool LoginQuroStep2(Account& account, const CHttpRequest& request) {
+/// itself, or when there is no other way. `named` is the account's server, if the reply names one.
+bool LoginQuroStep2(Account& account, const CHttpRequest& request, const Text& named = {}) {
   const Text email = request.GetResponseOptions().text;
   Text scheme, host, path, query;
   if (email.empty() ||
       !NV_webservice::httprequest::SplitURL(request.GetURL(), scheme, host, path, query)) {
     return false;
   }
-  Text server = account.hub.context.GetDomainRecord(0).webDomain;
-  if (server.empty()) server = account.hub.context.GetWebServerURL();
+  Text server = named;
+  // Else a customer's own server is asked itself: its users' passwords are nobody else's.
+  if (server.empty() && NV_webservice::httprequest::IsOwnDomainURL(request.GetURL())) {
+    server = account.hub.context.GetDomainRecord(0).webDomain;
+    if (server.empty()) server = account.hub.context.GetWebServerURL();
+  }
   RequestPtr again = request.Clone();
-  again->SetURL((server.Find("https://") < 0 ? "https://" : "") + server + "/" + path + "?" +
-                query);
+  if (!server.empty()) {
+    again->SetURL((server.Find("https://") < 0 ? "https://" : "") + server + "/" + path + "?" +
+                  query);
+  }
   again->RemoveParam("hemail");
   again->AddParam("email", email);
   again->EnableGzip({});
@@ -352,7 +358,7 @@ bool ReadSignIn(Account& account, CHttpRequest& request, bool failed) {
   ReadDomains(hub, request, *reply);
   if (!hub.user.Owns(request)) return false;  // a sink has signed out
   if (isUnknown && result == kGood) {
-    if (LoginQuroStep2(account, request)) return true;
+    if (LoginQuroStep2(account, request, reply->serverdomain().webdomain())) return true;
     r.result = kUnknownAccount;
     hub.sinks.Notify(&Sink::OnLoginResult, r);
     return false;
