@@ -141,11 +141,13 @@ bool CNVWebServiceContext::AddClientIdentityHeaders(CHttpRequest& request,
   }
 
   m_sessionKey.AddTo(request, m_clientGuidHeader.Escaped());
-  AddStoredCookies(request);
+  // A server that is only asked to sign somebody in learns nothing of who is signed in already.
+  const bool mayKnowCookies = request.m_type != kSignInType || MayKnowUser(request.GetURL());
+  if (mayKnowCookies) AddStoredCookies(request);
   AddAccessKey(request, choice);
-  if (!user.featureInfo.empty() && Welm::Time::Now().ToTimeTInMS() < user.featureInfoExpiry) {
-    request.AddCookie("feature-info", user.featureInfo);
-  }
+  const bool hasInfo =
+      !user.featureInfo.empty() && Welm::Time::Now().ToTimeTInMS() < user.featureInfoExpiry;
+  if (mayKnowCookies && hasInfo) request.AddCookie("feature-info", user.featureInfo);
   const Welm::CStringT& account = GetRestrictedAccountId();
   if (!account.empty()) SetHeader(request, "QM-JACID", account);
   return true;

@@ -315,9 +315,13 @@ TEST_F(Client, SignsInAtTheServerThatTheHostNames) {
   refusal.set_result(1001);
   refusal.mutable_serverdomain()->set_file("localhost");
   web.On("/login", {.body = refusal.SerializeAsString()});
+  hub.SetCookies("qm_session=secret-of-ann");
+  hub.context.SetFeatureInfo("secret-of-ann", std::numeric_limits<int64_t>::max());
   ASSERT_TRUE(hub.Login("ann@x", "password", server, "", 0, id));
   TickUntilQuiet();
-  EXPECT_EQ(keys.Unseal(web.Requests("/login").back(), "password"), "password");
+  const ReceivedRequest refused = web.Requests("/login").back();
+  EXPECT_EQ(keys.Unseal(refused, "password"), "password");
+  EXPECT_THAT(refused.Header("Cookie"), testing::Not(testing::HasSubstr("secret-of-ann")));
   EXPECT_EQ(ask("/before/"), "");
 
   SignIn("ann at work", server);
