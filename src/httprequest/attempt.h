@@ -44,6 +44,8 @@ class Attempt {
   /// libcurl doesn't always see what has happened.
   CURLcode ResultOf(CURLcode code) const;
   bool HasLeft() const { return m_departures > 0; }
+  /// The local port of its last connection.
+  int LeftFrom() const { return m_leftFrom; }
   bool GotNothing() const { return m_gotNothing; }
   /// Its connection has ended under it, and sending it again does no harm. libcurl leaves that to
   /// its caller.

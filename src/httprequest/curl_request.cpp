@@ -226,6 +226,7 @@ ProxyChoice::Way CNVCUrlRequest::AddProxyInfo() {
 }
 
 bool CNVCUrlRequest::BeforeEmitRequest() {
+  m_connectionKey = ConnectionKey();
   const bool isNew = !m_handle;
   CURL* handle = Handle();
   if (!handle) return false;

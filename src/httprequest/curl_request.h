@@ -95,6 +95,9 @@ class CNVCUrlRequest {
   /// Nothing when there was no answer.
   std::optional<bool> SharesConnection() const;
   bool HasLeft() const { return m_attempt.HasLeft(); }
+  int LeftFrom() const { return m_attempt.LeftFrom(); }
+  /// `ConnectionKey` of the latest attempt.
+  int64_t KeyOfConnection() const { return m_connectionKey; }
   const ProxyChoice& Proxy() const { return m_proxy; }
   ProxyChoice& Proxy() { return m_proxy; }
   HttpReply& Reply() { return m_reply; }
@@ -206,6 +209,7 @@ class CNVCUrlRequest {
   std::unique_ptr<WebSocketTransport> m_webSocket;
   HttpReply m_reply;
   int m_attempts = 0;
+  int64_t m_connectionKey = 0;
   const CNVCUrlRequest* m_firstStream = nullptr;  // of a second one
   bool m_atLibrary = false;
   bool m_handedOver = false;  // there, and it moves a file in parts: the body isn't the engine's

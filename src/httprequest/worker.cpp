@@ -1,10 +1,12 @@
 #include "httprequest/worker.h"
 
 #include <algorithm>
+#include <set>
 #include <system_error>
 #include <utility>
 
 #include "httprequest/curl_request.h"
+#include "httprequest/doubtful_connections.h"
 #include "httprequest/fetch_ahead.h"
 #include "httprequest/http_request.h"
 #include "httprequest/request_types.h"
@@ -113,17 +115,30 @@ void CNVHttpRequestThread::ThreadProc() {
   }
 }
 
-/// A request that was given up goes on, and may keep a connection that later ones don't share. They
-/// get another one instead.
+/// A request that was given up goes on, and so does one whose connection may be dead. Both may keep
+/// a connection that later ones don't share. They get another one instead.
 void CNVHttpRequestThread::MakeRoom() {
   if (m_running.size() < size_t(kMostConnectionsToHost)) return;
-  const auto givenUp = std::ranges::count_if(
-      m_running, [](CHttpRequest* request) { return request->Transfer().IsAborted(); });
-  curl_multi_setopt(m_multi, CURLMOPT_MAX_HOST_CONNECTIONS, kMostConnectionsToHost + long(givenUp));
-  if (!givenUp) return;
-  for (CHttpRequest* request : std::vector(m_running)) {
-    const bool goesOn = request->Transfer().IsAborted() && request->Transfer().HasLeft();
-    if (!goesOn || std::ranges::find(m_givenUp, request) != m_givenUp.end()) continue;
+  const int64_t present = ConnectionKey();
+  std::vector<CHttpRequest*> former;
+  std::set<int> kept;  // by their local ports
+  size_t unfinished = 0;
+  for (CHttpRequest* request : m_running) {
+    const CNVCUrlRequest& transfer = request->Transfer();
+    if (!transfer.IsAborted() && transfer.KeyOfConnection() == present) continue;
+    former.push_back(request);
+    if (transfer.HasLeft()) {
+      kept.insert(transfer.LeftFrom());
+    } else {
+      ++unfinished;
+    }
+  }
+  // No more connections than a host gets are being made for them. Other requests wait for one.
+  unfinished = std::min(unfinished, size_t(kMostConnectionsToHost));
+  const long more = long(std::min(kept.size() + unfinished, kMostReplaced));
+  curl_multi_setopt(m_multi, CURLMOPT_MAX_HOST_CONNECTIONS, kMostConnectionsToHost + more);
+  for (CHttpRequest* request : former) {
+    if (std::ranges::find(m_givenUp, request) != m_givenUp.end()) continue;
     if (m_givenUp.size() == kMostReplaced) return;
     m_givenUp.push_back(request);
     LeaveHost(request);

@@ -141,26 +141,58 @@ TEST(Http2, ACancelledRequestHoldsUpNoOthers) {
   EXPECT_EQ(last.GetHttpStatus(), 200);
 }
 
-TEST(Http2, RequestsThatWereGivenUpLeaveTheOthersRoom) {
+TEST(Http2, RequestsOnFormerConnectionsLeaveTheOthersRoom) {
   constexpr int kSilent = 20;  // as many connections as a host gets
+  for (const bool areGivenUp : {true, false}) {
+    Http2Server server([&](Stream& client, uint32_t stream) {
+      const bool isSilent = client.Number() > 1 && client.Number() <= 1 + kSilent;
+      return isSilent || Reply(client, stream);
+    });
+    CHttpRequest first(7, server.Url(), kGet), last(7, server.Url(), kGet);
+    std::vector<std::unique_ptr<CHttpRequest>> silent;
+    Engine engine;
+    ASSERT_TRUE(engine.Run(first));
+    for (int i = 1; i <= kSilent; ++i) {
+      DoubtConnections();
+      silent.push_back(std::make_unique<CHttpRequest>(7, server.Url(), kGet));
+      ASSERT_TRUE(engine.runner->AddRequest(silent.back().get(), 1));
+      ASSERT_TRUE(engine.TickUntil([&] { return server.received == 1 + i; }));
+    }
+    DoubtConnections();
+    for (const auto& each : silent) {
+      if (areGivenUp) each->MarkAborted(1);
+    }
+    EXPECT_TRUE(engine.Run(last));
+    EXPECT_EQ(engine.finished.size(), 2u) << "it waits for none of them";
+    EXPECT_EQ(last.GetHttpStatus(), 200);
+  }
+}
+
+TEST(Http2, ManyRequestsThatWereGivenUpOnOneConnectionMakeRoomForOneMore) {
+  constexpr int kSilent = 90, kMost = 20;
+  std::atomic<int> connections = 0;
   Http2Server server([&](Stream& client, uint32_t stream) {
-    const bool isSilent = client.Number() > 1 && client.Number() <= 1 + kSilent;
+    connections = std::max<int>(connections, client.Number());
+    const bool isSilent = client.Number() == 1 && stream > 1;
     return isSilent || Reply(client, stream);
   });
-  CHttpRequest first(7, server.Url(), kGet), last(7, server.Url(), kGet);
-  std::vector<std::unique_ptr<CHttpRequest>> silent;
+  std::vector<std::unique_ptr<CHttpRequest>> requests;
   Engine engine;
-  ASSERT_TRUE(engine.Run(first));
-  for (int i = 1; i <= kSilent; ++i) {
-    DoubtConnections();
-    silent.push_back(std::make_unique<CHttpRequest>(7, server.Url(), kGet));
-    ASSERT_TRUE(engine.runner->AddRequest(silent.back().get(), 1));
-    ASSERT_TRUE(engine.TickUntil([&] { return server.received == 1 + i; }));
-  }
+  const auto submit = [&](int count) {
+    for (int i = 0; i < count; ++i) {
+      requests.push_back(std::make_unique<CHttpRequest>(7, server.Url(), kGet));
+      engine.runner->AddRequest(requests.back().get(), 1);
+    }
+  };
+  submit(1);
+  ASSERT_TRUE(engine.TickUntil([&] { return engine.finished.size() == 1; }));
+  submit(kSilent);
+  ASSERT_TRUE(engine.TickUntil([&] { return server.received == 1 + kSilent; }));
+  for (const auto& each : requests) each->MarkAborted(1);
   DoubtConnections();
-  for (const auto& each : silent) each->MarkAborted(1);
-  EXPECT_TRUE(engine.Run(last)) << "it waits for none of them";
-  EXPECT_EQ(last.GetHttpStatus(), 200);
+  submit(kSilent);
+  ASSERT_TRUE(engine.TickUntil([&] { return engine.finished.size() == 1 + kSilent; }));
+  EXPECT_LE(connections, 1 + kMost);
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include <fstream>
 
 #include "httprequest/curl_request.h"
+#include "httprequest/doubtful_connections.h"
 #include "httprequest/user_agent.h"
 #include "platform/files.h"
 #include "platform/settings.h"
@@ -88,6 +89,35 @@ TEST_F(ProxyTest, TheNextOneIsTakenWhenOneIsDead) {
     EXPECT_EQ(proxy.Requests()[0].Header("User-Agent"), GetHttpUserAgent());
   }
   EXPECT_EQ(web.Requests().size(), 2u);
+}
+
+TEST_F(ProxyTest, RequestsThatDoNotGetThroughHoldUpNoOthers) {
+  FileServer server;  // takes many requests on one connection
+  std::ofstream(server.Files() / "a") << "file";
+  for (const bool areGivenUp : {true, false}) {
+    ScriptedProxy proxy;
+    Provider provider({Proxy(proxy.Port())});
+    CHttpRequest first(7, server.Url("a"), kGet), last(7, server.Url("a"), kGet);
+    std::vector<std::unique_ptr<CHttpRequest>> stuck;
+    Engine engine(&provider);
+    ASSERT_TRUE(engine.Run(first));
+    proxy.Change({.silent = true});
+    DoubtConnections();
+    for (int i = 0; i < 20; ++i) {  // as many connections as a host gets
+      stuck.push_back(std::make_unique<CHttpRequest>(7, server.Url("a"), kGet));
+      ASSERT_TRUE(engine.runner->AddRequest(stuck.back().get(), 1));
+    }
+    ASSERT_TRUE(engine.TickUntil([&] { return proxy.Requests().size() == 1 + stuck.size(); }));
+    proxy.Change({});
+    DoubtConnections();
+    for (const auto& each : stuck) {
+      if (areGivenUp) each->MarkAborted(1);
+    }
+    ASSERT_TRUE(engine.runner->AddRequest(&last, 1));
+    ASSERT_TRUE(engine.TickUntil([&] { return engine.finished.size() > 1; }));
+    EXPECT_EQ(engine.finished[1], &last);
+    EXPECT_EQ(proxy.Requests().size(), 2 + stuck.size()) << "none had to begin anew before";
+  }
 }
 
 TEST_F(ProxyTest, ManyRequestsAtATimeShareItsTunnels) {

@@ -9,6 +9,7 @@
 #include <filesystem>
 
 #include "httprequest/curl_request.h"
+#include "httprequest/doubtful_connections.h"
 #include "httprequest/user_agent.h"
 #include "include/downloading_progress.h"
 #include "platform/deployment.h"
@@ -778,21 +779,26 @@ TEST(Transfer, AHostGetsAFewConnectionsAndAllRequests) {
   EXPECT_LE(std::ranges::max(received, {}, &ReceivedRequest::connection).connection, 20);
 }
 
-TEST(Transfer, RequestsThatWereGivenUpHoldUpNoOthers) {
-  WebService web;
-  web.On("/silent", {.silent = true});
-  std::vector<std::unique_ptr<CHttpRequest>> silent;
-  CHttpRequest waiting(7, web.Url("/a"), kGet);
-  Engine engine;
-  for (int i = 0; i < 20; ++i) {  // as many connections as a host gets
-    silent.push_back(std::make_unique<CHttpRequest>(7, web.Url("/silent"), kGet));
-    ASSERT_TRUE(engine.runner->AddRequest(silent.back().get(), 1));
+TEST(Transfer, RequestsThatGetNoAnswerHoldUpNoOthers) {
+  for (const bool areGivenUp : {true, false}) {  // or on connections that may be dead
+    WebService web;
+    web.On("/silent", {.silent = true});
+    std::vector<std::unique_ptr<CHttpRequest>> silent;
+    CHttpRequest waiting(7, web.Url("/a"), kGet);
+    Engine engine;
+    for (int i = 0; i < 20; ++i) {  // as many connections as a host gets
+      silent.push_back(std::make_unique<CHttpRequest>(7, web.Url("/silent"), kGet));
+      ASSERT_TRUE(engine.runner->AddRequest(silent.back().get(), 1));
+    }
+    ASSERT_TRUE(engine.TickUntil([&] { return web.Requests().size() == silent.size(); }));
+    ASSERT_TRUE(engine.runner->AddRequest(&waiting, 1));
+    if (!areGivenUp) DoubtConnections();
+    for (const auto& each : silent) {
+      if (areGivenUp) each->MarkAborted(1);
+    }
+    ASSERT_TRUE(engine.TickUntil([&] { return !engine.finished.empty(); }));
+    EXPECT_EQ(engine.finished.front(), &waiting);
   }
-  ASSERT_TRUE(engine.TickUntil([&] { return web.Requests().size() == silent.size(); }));
-  ASSERT_TRUE(engine.runner->AddRequest(&waiting, 1));
-  for (const auto& each : silent) each->MarkAborted(1);
-  ASSERT_TRUE(engine.TickUntil([&] { return !engine.finished.empty(); }));
-  EXPECT_EQ(engine.finished.front(), &waiting);
 }
 
 TEST(Transfer, EveryRequestComesBackOnceWhateverHappensToIt) {
