@@ -1,6 +1,7 @@
 #include "httprequest/url_command.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cstdlib>
 #include <vector>
 
@@ -51,7 +52,13 @@ struct LinkEnd {
     // The text may go on right behind them.
     number.resize(std::min(number.find_first_not_of("0123456789"), number.size()));
     query.resize(std::min(query.find('#'), query.size()));
-    query.resize(std::min(query.find_first_of("),", query.rfind('=') + 1), query.size()));
+    // Inside a password both may stand as they are: browsers and pages don't escape them.
+    const auto goesOn = [](char next) { return isalnum(uint8_t(next)) || next == '%'; };
+    size_t end = query.rfind('=');
+    do {
+      end = query.find_first_of("),", end + 1);
+    } while (end < query.size() && goesOn(query[end + 1]));
+    query.resize(std::min(end, query.size()));
 
     Welm::CStringT firstFolder;
     Parts(link).path.Tokenize('/', 0, firstFolder);
