@@ -103,6 +103,19 @@ TEST_F(TokensTest, ComeWithTheFirstSession) {
   EXPECT_FALSE(DoesTickSend()) << "there is a good one";
 }
 
+TEST_F(TokensTest, ThatFailedWithoutANetworkComeWithIt) {
+  service.NetworkChanged(false);
+  Answer("", 0);
+  service.TurnWBTokenRefreshmentOnOff(1);
+  EXPECT_EQ(Hear(), "OnRequestWBToken(0)");
+  EXPECT_FALSE(DoesTickSend());
+
+  Answer("t1", 600'000);
+  service.NetworkChanged(true);
+  EXPECT_EQ(Hear(), "OnRequestWBToken(0)");
+  EXPECT_EQ(service.GetWBToken().View(), "t1");
+}
+
 TEST_F(TokensTest, OfOneUserAreNotTheNextOnes) {
   Answer("t1", 600'000);
   service.TurnWBTokenRefreshmentOnOff(1);

@@ -99,6 +99,12 @@ void CQuroCloudDocumentService::OnIdle(Welm::Time now) {
   if (m_isNetworkReady && NeedsTokenRefresh(m_wbkCtx, now)) DoRequestWBToken(false);
 }
 
+/// What has failed without a network is asked for once more.
+void CQuroCloudDocumentService::NetworkChanged(bool up) {
+  if (up && !m_isNetworkReady) m_wbkCtx.askedAt = {};
+  m_isNetworkReady = up;
+}
+
 /// Called with every tick while the session is good. The switch may have been on before there was
 /// one, or the token was refused with the one before.
 void CQuroCloudDocumentService::SessionRenewed() {

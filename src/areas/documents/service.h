@@ -91,7 +91,7 @@ class CQuroCloudDocumentService : public IQuroCloudDocumentService, public HubSe
   // As a part of the hub.
   void BeforeTerm() override { Terminate(); }
   void OnIdle(Welm::Time now) override;
-  void NetworkChanged(bool up) override { m_isNetworkReady = up; }
+  void NetworkChanged(bool up) override;
   void SessionRenewed() override;
   void SignedOut() override;
 
