@@ -70,6 +70,22 @@ TEST_F(TokensTest, AreNotAskedForAgainAndAgainAfterAFailure) {
   EXPECT_FALSE(DoesTickSend());
 }
 
+TEST_F(TokensTest, AreRenewedWithTheNextSessionWhenThisOneIsRefused) {
+  Answer("t1", 600'000);
+  service.TurnWBTokenRefreshmentOnOff(1);
+  Hear();
+  Advance(500'000);
+  web.On("", {.status = 401});
+  EXPECT_TRUE(DoesTickSend());
+  EXPECT_EQ(Hear(), "OnRequestWBToken(0)");
+  EXPECT_FALSE(DoesTickSend());
+
+  Answer("t2", 600'000);
+  core.session.SetMemo(kWebSessionMemo, "session2", 100'000);
+  EXPECT_EQ(Hear(), "OnRequestWBToken(0)");
+  EXPECT_EQ(service.GetWBToken().View(), "t2");
+}
+
 TEST_F(TokensTest, OfMeetingsAreReplacedOnlyByForce) {
   Answer("t1", 600'000);
   service.TurnConfWBKRefreshmentOnOff(1);

@@ -109,8 +109,8 @@ void CQuroCloudDocumentService::NetworkChanged(bool up) {
 /// one, or the token was refused with the one before.
 void CQuroCloudDocumentService::SessionRenewed() {
   const bool hasNewSession = m_wbkCtx.askedAt < m_core.session.GetMemo(kWebSessionMemo).m_setTime;
-  const bool lacksToken = m_wbkCtx.token.IsEmpty() && m_wbkCtx.req_id.empty();
-  if (IsReady() && m_wbkCtx.refreshOn && lacksToken && hasNewSession) DoRequestWBToken(false);
+  const bool lacksGoodOne = !m_wbkCtx.status && m_wbkCtx.req_id.empty();
+  if (IsReady() && m_wbkCtx.refreshOn && lacksGoodOne && hasNewSession) DoRequestWBToken(false);
 }
 
 void CQuroCloudDocumentService::SignedOut() {
