@@ -57,13 +57,20 @@ bool Attempt::StandsStill(int64_t moved, std::chrono::seconds patience) {
   // To Linux, a server that says again and again that it is busy is as silent as a dead one.
   if (m_isBusy || now - m_lookedAt >= std::chrono::seconds(1)) {
     m_lookedAt = now;
-    const bool wasBusy = std::exchange(m_isBusy, IsPeerFull(m_leftFrom));
-    if (m_isBusy != wasBusy) {
-      SetLongestSilence(m_leftFrom, m_isBusy ? patience : std::chrono::milliseconds(patience) / 4);
+    if (IsPeerFull(m_leftFrom)) {
+      m_isBusy = true;
+      SetLongestSilence(m_leftFrom, patience);
+    } else {
+      WaitNoLonger(patience);
     }
   }
   m_stoodStill = now - m_movedAt >= patience;
   return m_stoodStill;
+}
+
+void Attempt::WaitNoLonger(std::chrono::seconds patience) {
+  if (!std::exchange(m_isBusy, false)) return;
+  SetLongestSilence(m_leftFrom, std::chrono::milliseconds(patience) / 4);
 }
 
 CURLcode Attempt::ResultOf(CURLcode code) const {

@@ -38,6 +38,8 @@ class Attempt {
   /// `moved`: bytes in both directions.
   bool StandsStill(int64_t moved, std::chrono::seconds patience);
   void RestartPatience() { m_moved = -1; }
+  /// For a busy server. Its connection may go on with other requests.
+  void WaitNoLonger(std::chrono::seconds patience);
 
   // In the end.
 

@@ -55,6 +55,7 @@ bool IsCertificateRefused(int32_t curlCode) {
 
 void CNVCUrlRequest::AfterEmitRequest(CURLcode result) {
   ++m_attempts;
+  m_attempt.WaitNoLonger(LongestStandstill());
   result = m_attempt.ResultOf(result);
   const bool wasSilent = result == CURLE_OPERATION_TIMEDOUT && m_attempt.HasLeft();
   if (wasSilent && !m_aborted) {  // else that was done when it was given up

@@ -219,6 +219,26 @@ TEST(Transfer, AServerThatHasNoRoomForAWhileIsNotTakenForDead) {
   EXPECT_EQ(LongestSilence(server.Port()), 30'000) << "later calls notice a dead network as usual";
 }
 
+TEST(Transfer, ACancelledUploadLeavesNoPatienceToItsConnection) {
+  using namespace std::string_literals;
+  // HTTP/2: the client may send 2 GB, which the server doesn't read.
+  const std::string settings = "\0\0\6\4\0\0\0\0\0\0\4\x7f\xff\xff\xff"s;
+  const std::string moreForAll = "\0\0\4\x8\0\0\0\0\0\x7f\0\0\0"s;
+  LoopbackServer server({.http2 = true}, [&](Stream& stream) {
+    stream.Write(settings + moreForAll);
+    stream.Pause(-1);
+  });
+  const std::string body(20'000'000, 'x');
+  CHttpRequest upload(7, "https://127.0.0.1:" + std::to_string(server.Port()), kPost);
+  upload.SetPostData(body.data(), uint32_t(body.size()), 1, kJson);
+  Engine engine;
+  ASSERT_TRUE(engine.runner->AddRequest(&upload, 1));
+  ASSERT_TRUE(engine.TickUntil([&] { return LongestSilence(server.Port()) == 120'000; }));
+  engine.runner->CancelRequest(&upload, 1);
+  ASSERT_TRUE(engine.TickUntil([&] { return !engine.finished.empty(); }));
+  EXPECT_EQ(LongestSilence(server.Port()), 30'000);
+}
+
 TEST(Transfer, AHeaderThatBreaksOffIsNoSuccess) {
   LoopbackServer server({}, [](Stream& stream) {
     ReceivedRequest received;
