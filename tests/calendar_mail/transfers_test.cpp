@@ -154,6 +154,23 @@ TEST_F(Transfers, ALargeMailIsHeldTwiceAtMost) {
   EXPECT_NE(files.Kept().find(mail.m_rawMessage), std::string::npos);
 }
 
+/// As all other texts for a server that may know the user.
+TEST_F(Transfers, AMailFollowsNoRedirectToAStranger) {
+  WebService web;
+  const std::string stranger = "https://localhost:" + std::to_string(web.Port()) + "/stranger";
+  web.On("", {.status = 307, .headers = {"Location: " + stranger}});
+  web.On("/stranger", ScriptedReply{});
+  SetMailServer(web.Url());
+  Asked<MailSendRequest> mail(12002);
+  mail.m_mailProvider = mail.kOwnService;
+  mail.m_userId = "u";
+  mail.m_metadata = "{}";
+  mail.m_rawMessage = "for Bob alone";
+  Ask(mail);
+  EXPECT_FALSE(mail.m_success);
+  EXPECT_EQ(web.Requests().size(), 1u);
+}
+
 TEST_F(Transfers, OfPiecesTellHowMuchHasArrived) {
   WebService web;
   web.On("/up", {.status = 308, .headers = {"Range: bytes=0-42"}});
