@@ -52,6 +52,7 @@ void commuter_handle::Begin(const std::string& url) {
   curl_easy_setopt(handle, CURLOPT_NOPROGRESS, 0L);
   curl_easy_setopt(handle, CURLOPT_XFERINFOFUNCTION, OnProgress);
   curl_easy_setopt(handle, CURLOPT_XFERINFODATA, this);
+  request.Transfer().SetTellsOfFile(false);
   m_form.reset();
 }
 
@@ -68,6 +69,7 @@ void commuter_handle::SendJson(const std::string& url, const std::string& json) 
   curl_easy_setopt(handle, CURLOPT_POST, 1L);
   curl_easy_setopt(handle, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(json.size()));
   curl_easy_setopt(handle, CURLOPT_COPYPOSTFIELDS, json.data());
+  request.Transfer().SetTellsOfFile(true);
   request.Transfer().AddHeaderLines({"Content-Type: application/json"});
 }
 

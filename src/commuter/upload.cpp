@@ -218,6 +218,9 @@ int32_t commuter_upldsession::OnDone(commuter_handle& handle, CURLcode result) {
   UploadPart* const part = attempt.part;
   OnAbandoned(handle);
   if (m_isSourceBroken) return kSourceBroken;
+  // The question may not follow every redirect that the file may.
+  const bool wasHeldBack = result == CURLE_ABORTED_BY_CALLBACK && handle.Status() / 100 == 3;
+  if (attempt.step == kAsk && wasHeldBack) return kLeftToEngine;
   // A connection that took something may break: the next one goes on from there.
   if (result != CURLE_OK) return part && std::exchange(m_hasMoved, false) ? 0 : result;
   const auto status = int32_t(handle.Status());

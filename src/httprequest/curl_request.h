@@ -114,6 +114,8 @@ class CNVCUrlRequest {
   bool IsAtLibrary() const { return m_atLibrary; }
   /// The library refused: the engine performs the transfer after all.
   void TakeBack();
+  /// Whether the current attempt sends a text about the file, and no part of it.
+  void SetTellsOfFile(bool tells) { m_tellsOfFile = tells; }
   /// For the current attempt only.
   void AddHeaderLines(const std::vector<std::string>& lines);
   /// Goes the same way as the first one.
@@ -213,6 +215,7 @@ class CNVCUrlRequest {
   const CNVCUrlRequest* m_firstStream = nullptr;  // of a second one
   bool m_atLibrary = false;
   bool m_handedOver = false;  // there, and it moves a file in parts: the body isn't the engine's
+  bool m_tellsOfFile = false;
   bool m_callerWaits = false;
   bool m_mayTakeLong = false;  // as long as something moves
   Attempt m_attempt;           // the latest

@@ -33,7 +33,8 @@ bool CNVCUrlRequest::MayFollowRedirect() {
   const bool hasFiles =
       !m_info.uploadFiles.empty() || !m_info.formParts.empty() || !m_info.formItems.empty();
   const bool hasFields = !m_info.params.empty() && !hasFiles;
-  const bool hasText = m_info.postData && MayKnowUser(m_info.url, m_info.announcedHosts.get());
+  const bool hasText =
+      (m_info.postData || m_tellsOfFile) && MayKnowUser(m_info.url, m_info.announcedHosts.get());
   if (m_info.method != kGet && (hasFields || hasText)) {
     m_attempt.EndWithRedirect();
     return false;

@@ -65,7 +65,8 @@ Params CNVCUrlRequest::HandOver(int32_t flags) {
 }
 
 void CNVCUrlRequest::TakeBack() {
-  m_atLibrary = m_handedOver = false;
+  m_atLibrary = m_handedOver = m_tellsOfFile = false;
+  m_stopRetrying = false;
   ReleaseHandle();  // the library has set it up for itself
 }
 

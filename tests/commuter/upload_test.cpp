@@ -9,6 +9,7 @@
 #include "commuter/state_file.h"
 #include "crypto/core/hashes.h"
 #include "include/downloading_progress.h"
+#include "platform/deployment.h"
 #include "platform/json.h"
 #include "tests/commuter/transfer_fixture.h"
 #include "tests/support/recording_files.h"
@@ -232,6 +233,33 @@ TEST_F(UploadTest, WhatTheLibraryOnlyPerformsStaysAsItIs) {
   ASSERT_TRUE(run.engine.TickUntil([&] { return web.Requests("/upload").size() == 2; }));
   run.engine.runner->CancelRequest(silent.get(), 6);
   EXPECT_TRUE(run.engine.TickUntil([&] { return run.engine.finished.size() == 2; }));
+}
+
+TEST_F(UploadTest, AStrangerBehindARedirectIsNotToldWhoSendsWhatToWhom) {
+  Welm::SetDeploymentForTesting(R"({"domains": {"production": ["127.0.0.1"]}})");
+  const ScriptedReply away{
+      .status = 307,
+      .headers = {"Location: https://localhost:" + std::to_string(web.Port()) + "/stranger"}};
+  web.On("/stranger", ScriptedReply{});
+  const auto statusOfUpload = [&] {
+    TransferRun run;
+    const auto request = Request();
+    return run.engine.Run(*request) ? request->GetHttpStatus() : 0;
+  };
+  web.On("/upload", away);
+  for (const ScriptedReply& takesNoParts : {away, ScriptedReply{}}) {
+    web.On("/upload/init", takesNoParts);
+    const size_t before = web.Requests("/stranger").size();
+    EXPECT_EQ(statusOfUpload(), 200);
+    ASSERT_EQ(web.Requests("/stranger").size(), before + 1);
+    EXPECT_TRUE(web.Requests("/stranger").back().Field("source") == file) << "it may go there";
+  }
+
+  const UploadService parts(web);
+  web.On("/upload/complete", away);
+  EXPECT_EQ(statusOfUpload(), 307);
+  EXPECT_EQ(web.Requests("/stranger").size(), 2u);
+  Welm::SetDeploymentForTesting("{}");
 }
 
 TEST_F(UploadTest, ARedirectGetsThePartAgain) {
