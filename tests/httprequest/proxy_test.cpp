@@ -434,11 +434,11 @@ TEST_F(ProxyTest, EvenTheFirstRequestWaitsForTheDetection) {
 TEST_F(ProxyTest, TheWayToAProxyCanBeEncrypted) {
   ScriptedProxy proxy;
   Provider provider({Proxy(proxy.Port(), kHttpsProxy)});
-  Engine engine(&provider);
   CHttpRequest request(7, web.Url("/a"), kGet), chosen(7, web.Url("/a"), kGet);
   chosen.SetProxy("127.0.0.1:" + std::to_string(proxy.Port()));
   for (CHttpRequest* each : {&request, &chosen}) {
     each->AddProxyHeader("X-Pass: 1");
+    Engine engine(&provider);  // newer libcurls would use the same tunnel again
     ASSERT_TRUE(engine.Run(*each));
     EXPECT_EQ(each->GetHttpStatus(), 200);
   }
