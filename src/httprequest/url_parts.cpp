@@ -50,6 +50,7 @@ Welm::CStringT CertifiedHost(const Welm::CStringT& url) {
   const std::unique_ptr<CURLU, CurlFree> parsed(curl_url());
   if (parsed && curl_url_set(parsed.get(), CURLUPART_URL, url.c_str(), 0) == CURLUE_OK) {
     TakePart(parsed.get(), CURLUPART_HOST, host, CURLU_PUNYCODE);
+    Welm::welm_astr_lwr(host);  // people type capitals, and redirects have none
   }
   return host;
 }

@@ -13,7 +13,8 @@ bool SplitURL(const Welm::CStringT& url, Welm::CStringT& scheme, Welm::CStringT&
 /// Whether the host is that domain or lies below it. Case matters.
 bool IsSameOrBelow(std::string_view host, std::string_view domain);
 
-/// The URL's host as certificates name it, with foreign letters encoded. Empty when there is none.
+/// The URL's host as certificates name it, in small letters and with foreign ones encoded. Empty
+/// when there is none.
 Welm::CStringT CertifiedHost(const Welm::CStringT& url);
 
 /// Whether the URL asks for TLS.

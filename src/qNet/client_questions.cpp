@@ -75,7 +75,9 @@ void UrlRequestClient::VTLS_ConfirmAcceptCertItem(const CertItem& item, int32_t 
 void UrlRequestClient::AddAcceptedCertificates(const std::vector<CertItem>& items) {
   for (const CertItem& item : items) {
     if (item.fingerPrint.empty() || item.requestHost.empty()) continue;
-    const Welm::CStringT entry = item.fingerPrint + "@" + item.requestHost + ";";
+    Welm::CStringT host = item.requestHost;
+    Welm::welm_astr_lwr(host);  // what was accepted long ago may stand there as it was typed
+    const Welm::CStringT entry = item.fingerPrint + "@" + host + ";";
     if (m_acceptedCertificates.Find(entry) < 0) m_acceptedCertificates += entry;
   }
   m_sink->AddTrustedCertificate(m_acceptedCertificates);

@@ -346,6 +346,20 @@ TEST(Transfer, ARedirectToItselfEnds) {
   EXPECT_EQ(web.Requests().size(), 6u);
 }
 
+TEST(Transfer, AServerIsTheSameHoweverItsNameIsTyped) {
+  WebService web;
+  const std::string port = std::to_string(web.Port());
+  web.On("/a", {.status = 307, .headers = {"Location: https://localhost:" + port + "/end"}});
+  web.On("/end", ScriptedReply{});
+  CHttpRequest form(1, "https://LocalHost:" + port + "/a", kPost);
+  form.AddParam("name", "ann");
+  form.AddCookie("key", "1");
+  Engine engine;
+  ASSERT_TRUE(engine.Run(form));
+  EXPECT_EQ(form.GetHttpStatus(), 200);
+  EXPECT_EQ(web.Requests().back().Header("Cookie"), "key=1;");
+}
+
 TEST(Transfer, ALinkCanNotReadALocalFile) {
   WebService web;
   web.On("/a", {.status = 302, .headers = {"Location: file:///etc/hostname"}});

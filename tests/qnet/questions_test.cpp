@@ -68,6 +68,29 @@ TEST(CertificateQuestion, OfARealServerIsAskedOnce) {
   EXPECT_THAT(fixture.hub.questions, SizeIs(1));
 }
 
+TEST(CertificateQuestion, IsNotAskedAgainHoweverTheServerWasTypedWhenItWasAccepted) {
+  ServerIdentity unknown;
+  unknown.foreign_authority = true;
+  WebService web(unknown);
+  web.On("/a", ScriptedReply{.body = "hello"});
+  const std::string url = "https://LocalHost:" + std::to_string(web.Port()) + "/a";
+  CertItem item;
+  {
+    ClientFixture fixture;
+    fixture.client.SubmitRequest(Request(url));
+    ASSERT_TRUE(fixture.TickUntil([&] { return !fixture.hub.questions.empty(); }));
+    item = fixture.hub.questions[0].item;
+  }
+  item.requestHost = "LocalHost";  // as hosts may have kept it
+  ClientFixture fixture;
+  fixture.client.AddAcceptedCertificates({item});
+  fixture.client.SubmitRequest(Request(url));
+  ASSERT_TRUE(fixture.TickUntil(
+      [&] { return !fixture.hub.done.empty() || !fixture.hub.questions.empty(); }));
+  EXPECT_THAT(fixture.hub.questions, IsEmpty());
+  EXPECT_THAT(fixture.hub.bodies, ElementsAre("hello"));
+}
+
 TEST_F(Questions, ARefusedCertificateFailsTheRequest) {
   for (const int accept : {0, 1}) {
     ComeBack();
