@@ -2,6 +2,8 @@
 
 #include <malloc.h>
 
+#include <atomic>
+
 #include "httprequest/transfer_log.h"
 #include "platform/log.h"
 
@@ -107,8 +109,12 @@ void PacEngine::FreeAll() {
 /// The compiler puts a call of this into every branch and loop of the engine, so there is none in
 /// which a script could go on for ever.
 extern "C" void __sanitizer_cov_trace_pc() {
-  thread_local unsigned steps = 0;
-  if (++steps % 1024 == 0) QuroProxy::t_running->KeepTime();
+  // Of all threads, since one for each would take as long as all the rest. The number is prime, so
+  // that threads that take turns all come to the clock.
+  static std::atomic<unsigned> steps = 0;
+  const unsigned step = steps.load(std::memory_order_relaxed) + 1;
+  steps.store(step, std::memory_order_relaxed);
+  if (step % 1021 == 0) QuroProxy::t_running->KeepTime();
 }
 
 extern "C" int pac_stack_is_used_up(const void* engine) {
