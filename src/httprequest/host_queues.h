@@ -17,9 +17,9 @@ class HostQueues {
   /// False: the request waits here until `Leave` gives it back.
   bool Enter(CHttpRequest* request);
 
-  /// The request's transfer has ended, or was given up. Returns those that may start now. A host
-  /// that answers many requests on one connection gets them all at once; an end without an answer
-  /// doesn't tell.
+  /// The request's transfer has ended, or holds up no others any more. Returns those that may start
+  /// now. A host that answers many requests on one connection gets them all at once; an end without
+  /// an answer doesn't tell.
   std::vector<CHttpRequest*> Leave(CHttpRequest* request, std::optional<bool> sharesConnections);
 
   template <class Wanted>

@@ -138,9 +138,9 @@ void CNVHttpRequestThread::MakeRoom() {
   const long more = long(std::min(kept.size() + unfinished, kMostReplaced));
   curl_multi_setopt(m_multi, CURLMOPT_MAX_HOST_CONNECTIONS, kMostConnectionsToHost + more);
   for (CHttpRequest* request : former) {
-    if (std::ranges::find(m_givenUp, request) != m_givenUp.end()) continue;
-    if (m_givenUp.size() == kMostReplaced) return;
-    m_givenUp.push_back(request);
+    if (std::ranges::find(m_replaced, request) != m_replaced.end()) continue;
+    if (m_replaced.size() == kMostReplaced) return;
+    m_replaced.push_back(request);
     LeaveHost(request);
   }
 }
@@ -304,7 +304,7 @@ void CNVHttpRequestThread::Detach(CHttpRequest* request) {
   if (m_current == request) m_current = nullptr;
   Remove(m_running, request);
   Remove(m_webSockets, request);
-  if (!std::erase(m_givenUp, request)) LeaveHost(request);
+  if (!std::erase(m_replaced, request)) LeaveHost(request);
 }
 
 void CNVHttpRequestThread::Deliver(CHttpRequest* request) {

@@ -90,10 +90,10 @@ class CNVHttpRequestThread {
   std::atomic<bool> m_waitForDetection = false;
 
   // Only the thread itself touches what follows.
-  std::vector<CHttpRequest*> m_taken;    // not started yet
-  std::vector<CHttpRequest*> m_running;  // in the multi handle
-  std::vector<CHttpRequest*> m_givenUp;  // of the running ones, those that hold up no others
-  std::vector<CHttpRequest*> m_parked;   // until the user has answered a proxy
+  std::vector<CHttpRequest*> m_taken;     // not started yet
+  std::vector<CHttpRequest*> m_running;   // in the multi handle
+  std::vector<CHttpRequest*> m_replaced;  // of the running ones, those that hold up no others
+  std::vector<CHttpRequest*> m_parked;    // until the user has answered a proxy
   DelayedRequests<Clock::time_point> m_waiting;
   HostQueues m_hosts;
   CHttpRequest* m_current = nullptr;  // of the transfers that can be held, the one started last
