@@ -362,6 +362,21 @@ TEST_F(Client, SignsInAtTheServerThatACustomersOwnOneNames) {
   EXPECT_EQ(second.Header("Host"), At("[::1]", ""));
 }
 
+/// Nor the other way round, after somebody has used a customer's own server.
+TEST_F(Client, ShowsThePasswordForTheProductToNoCustomersServer) {
+  hub.SetWebDomain("https://" + At("localhost", ""));
+  com::norvane::webapp::proto::Response unknown;
+  unknown.set_result(1006);
+  web.On("/login", {.body = unknown.SerializeAsString()});
+  const size_t before = web.Requests("/login").size();
+  Text id;
+  ASSERT_TRUE(hub.Login("ann@x", "password", "https://" + At("127.0.0.1", ""), "", 0, id));
+  TickUntilQuiet();
+  const auto attempts = web.Requests("/login");
+  ASSERT_EQ(attempts.size(), before + 2);
+  EXPECT_EQ(attempts.back().Header("Host"), At("127.0.0.1", ""));
+}
+
 TEST_F(Client, SignsNobodyInWithANewPasswordInTheClear) {
   hub.SetWebDomain("http://" + At("127.0.0.1", ""));
   com::norvane::webapp::proto::Response reply;

@@ -56,10 +56,13 @@ bool LoginQuroStep2(Account& account, const CHttpRequest& request, const Text& n
     return false;
   }
   Text server = named;
-  // Else a customer's own server is asked itself: its users' passwords are nobody else's.
-  if (server.empty() && NV_webservice::httprequest::IsOwnDomainURL(request.GetURL())) {
+  if (server.empty()) {
     server = account.hub.context.GetDomainRecord(0).webDomain;
     if (server.empty()) server = account.hub.context.GetWebServerURL();
+    // The product's servers and a customer's own one learn no passwords from each other: the same
+    // one is asked again.
+    using NV_webservice::httprequest::IsOwnDomainURL;
+    if (!IsOwnDomainURL(request.GetURL()) || !IsOwnDomainURL(server)) server.clear();
   }
   RequestPtr again = request.Clone();
   if (!server.empty()) {
