@@ -377,6 +377,27 @@ TEST_F(Client, ShowsThePasswordForTheProductToNoCustomersServer) {
   EXPECT_EQ(attempts.back().Header("Host"), At("127.0.0.1", ""));
 }
 
+/// Nor does it get his keys: what it says concerns somebody else.
+TEST_F(Client, StaysTheSameWhenACustomersServerRefusesSomebody) {
+  hub.context.user.keyService.url = "https://keys.example";
+  hub.InitNotesService();
+  com::norvane::webapp::proto::Response refusal;
+  refusal.mutable_profile()->set_id("bob");
+  refusal.mutable_profile()->mutable_e2ekmsinfo()->set_serviceurl("https://" + At("localhost", ""));
+  refusal.mutable_quronotesproto()->set_notesdomain(At("localhost", ""));
+  for (const int wantsCode = 1243, unknown = 1006; const int result : {wantsCode, unknown}) {
+    refusal.set_result(result);
+    web.On("/login", {.body = refusal.SerializeAsString()});
+    Text id;
+    ASSERT_TRUE(hub.Login("bob@x", "password", "https://" + At("localhost", ""), "", 0, id));
+    TickUntilQuiet();
+    EXPECT_EQ(hub.context.user.id, "ann");
+    EXPECT_EQ(hub.context.user.keyService.url, "https://keys.example");
+    EXPECT_EQ((*hub.context.m_memos)[kWebSessionMemo].m_value, "session-of-ann");
+    EXPECT_FALSE(hub.GetNotesWebService()->GetNotesTokenRequest(false, id));
+  }
+}
+
 TEST_F(Client, SignsNobodyInWithANewPasswordInTheClear) {
   hub.SetWebDomain("http://" + At("127.0.0.1", ""));
   com::norvane::webapp::proto::Response reply;

@@ -186,7 +186,8 @@ void ReadSearchLengths(HubCore& hub, const UserProfile& profile) {
   hub.user.longestSearch = profile.messengeroptions().int32value12();
 }
 
-void ReadProfile(HubCore& hub, const Response& reply, LoginResult_s& r) {
+void ReadProfile(HubCore& hub, const CHttpRequest& request, const Response& reply,
+                 LoginResult_s& r) {
   constexpr int32_t kSSO = 101;
   const UserProfile& profile = reply.profile();
   LoginProfile::Read(profile, r);
@@ -197,6 +198,7 @@ void ReadProfile(HubCore& hub, const Response& reply, LoginResult_s& r) {
   if (profile.int32value7() == kSSO) r.webToken = reply.qurotoken();
   r.profile = MakeSignedInProfile(reply);
   ReadBranding(profile, r.brandingBackgroundUrl, r.brandingQhpBackgroundUrl);
+  if (!hub.context.Trusts(request)) return;
   ReadPassphrases(profile, hub.user.passphrases);
   ReadKeyService(profile, hub.user);
   ReadSearchLengths(hub, profile);
@@ -330,7 +332,8 @@ bool ReadSignIn(Account& account, CHttpRequest& request, bool failed) {
   if (!hub.user.Owns(request)) return false;
   NoteEnd(hub, request, failed);
   CQuroSessionMemo& session = hub.session.GetMemo(kWebSessionMemo);
-  // To whoever is signed in, a server stays a stranger until it has signed him in, too.
+  // To whoever is signed in, a server stays a stranger until it has signed him in, too, and what it
+  // says changes nothing for him.
   if (!session.m_value.IsEmpty()) request.SetAnnouncedHosts(hub.context.GetAnnouncedHosts());
   session.m_state = CQuroSessionMemo::kNone;
   hub.OnHttpRequestFinished(request, failed);
@@ -373,12 +376,14 @@ bool ReadSignIn(Account& account, CHttpRequest& request, bool failed) {
   ReadMeeting(*reply, r);
   ReadCaptcha(account, *reply);
   CheckErrorLink(r);
-  if (reply->has_profile()) ReadProfile(hub, *reply, r);
+  if (reply->has_profile()) ReadProfile(hub, request, *reply, r);
   LogReply(*reply, r);
 
-  RememberUser(hub.user, *reply);
-  for (HubService* service : hub.services) service->ServerSettings(*reply, false);
-  if (!TakeKeys(hub, request, *reply)) return false;
+  if (hub.context.Trusts(request)) {
+    RememberUser(hub.user, *reply);
+    for (HubService* service : hub.services) service->ServerSettings(*reply, false);
+    if (!TakeKeys(hub, request, *reply)) return false;
+  }
   AskForBills(account, *reply);
   if (result == kApprovalWanted) AskWhetherApproved(account, kPollIntervalMs);
   TellResult(hub, *reply, r);
