@@ -135,7 +135,8 @@ class CNVWebServiceContext {
 
   void MergeCookies(const Cookies& cookies);
   /// The product's own ones, if the reply comes from one of its servers and belongs to the user.
-  void TakeOverReplyCookies(const CHttpRequest& request);
+  /// Those of a stranger are returned, and only kept while nobody is signed in.
+  Cookies TakeOverReplyCookies(const CHttpRequest& request);
   Welm::CStringT GetCookieString() const;
   /// Those that belong to the request's host and haven't expired.
   void AddStoredCookies(CHttpRequest& request);

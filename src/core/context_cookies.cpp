@@ -41,8 +41,9 @@ void CNVWebServiceContext::MergeCookies(const Cookies& cookies) {
   }
 }
 
-void CNVWebServiceContext::TakeOverReplyCookies(const CHttpRequest& request) {
-  if (!Trusts(request)) return;
+CNVWebServiceContext::Cookies CNVWebServiceContext::TakeOverReplyCookies(
+    const CHttpRequest& request) {
+  if (!Trusts(request)) return {};
   std::vector<Welm::CStringT> values;
   request.GetResponseHeaderValues("Set-Cookie", values);
   std::set<Welm::CStringT> names;
@@ -50,7 +51,9 @@ void CNVWebServiceContext::TakeOverReplyCookies(const CHttpRequest& request) {
   names.erase("");
   Cookies cookies;
   request.ParseSetCookie(names, cookies);
-  MergeCookies(cookies);
+  const bool isStranger = !MayKnowUser(request.GetAnsweredURL());
+  if (!isStranger || user.keys[kWebSessionMemo].m_value.IsEmpty()) MergeCookies(cookies);
+  return isStranger ? cookies : Cookies();
 }
 
 Welm::CStringT CNVWebServiceContext::GetCookieString() const {

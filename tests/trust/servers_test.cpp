@@ -398,6 +398,33 @@ TEST_F(Client, StaysTheSameWhenACustomersServerRefusesSomebody) {
   }
 }
 
+/// What it sets goes back to it with the answer, and nowhere else.
+TEST_F(Client, SharesNoCookiesWithACustomersServerThatWantsACaptcha) {
+  com::norvane::webapp::proto::Response captcha;
+  captcha.set_result(7300);
+  captcha.mutable_client_recapcha()->set_recapcha_image_url(web.Url("/image"));
+  captcha.mutable_client_recapcha()->set_recapcha_audio_url(web.Url("/audio"));
+  web.On("/login",
+         {.headers = {"Set-Cookie: qm_session=its-own"}, .body = captcha.SerializeAsString()});
+  for (const char* const file : {"/image", "/audio"}) web.On(file, {.body = "file"});
+  const std::string ofAnn = "qm_other=secret-of-ann;qm_session=secret-of-ann;";
+  hub.SetCookies(ofAnn);
+  Text id;
+  const auto signInElsewhere = [&] {
+    ASSERT_TRUE(hub.Login("bob@x", "password", "https://" + At("localhost", ""), "", 0, id));
+    TickUntilQuiet();
+    hub.ConfirmRecaptchaChallenge("answer", 0);
+    TickUntilQuiet();
+    const std::string cookies = web.Requests("/login").back().Header("Cookie");
+    EXPECT_THAT(cookies, testing::HasSubstr("qm_session=its-own"));
+    EXPECT_THAT(cookies, testing::Not(testing::HasSubstr("secret-of-ann")));
+  };
+  signInElsewhere();
+  EXPECT_EQ(hub.GetCookieString(), ofAnn);
+  hub.context.user.keys = {};  // her session has ended, and her cookies are still there
+  signInElsewhere();
+}
+
 TEST_F(Client, SignsNobodyInWithANewPasswordInTheClear) {
   hub.SetWebDomain("http://" + At("127.0.0.1", ""));
   com::norvane::webapp::proto::Response reply;

@@ -104,7 +104,10 @@ bool Captcha::Hold(CHttpRequest& request) {
   Reply reply(request, false);
   const auto* const message = reply.Message();
   if (!message || !IsChallenge(message->result()) || !m_account.hub.client) return false;
-  m_account.hub.context.TakeOverReplyCookies(request);
+  RequestPtr again = request.Clone();
+  for (const auto& [name, cookie] : m_account.hub.context.TakeOverReplyCookies(request)) {
+    again->AddCookie(name, cookie.value);
+  }
   if (message->result() == kWantedAgain) State().isAgain = true;
   const Welm::CStringT image = message->client_recapcha().recapcha_image_url();
   const Welm::CStringT audio = message->client_recapcha().recapcha_audio_url();
@@ -117,7 +120,7 @@ bool Captcha::Hold(CHttpRequest& request) {
   const bool isSame = State().image.url == image && State().audio.url == audio;
   State().image.url = image;
   State().audio.url = audio;
-  m_account.hub.client->AddPendingRequest(request.Clone(), qNet::kForCaptcha);
+  m_account.hub.client->AddPendingRequest(std::move(again), qNet::kForCaptcha);
   const bool isUnderWay = HasFiles() || (isSame && IsLoading());
   if (!isUnderWay && !DownloadBoth()) GiveUp();
   return true;
@@ -134,7 +137,8 @@ void Captcha::ConfirmRecaptchaChallenge(const Text& answer, int32_t cancel) {
   const Text name = "X-QM-RECAPTCHA", value = OneLine(answer);
   m_account.hub.client->FlushPendingRequests(qNet::kForCaptcha, false, [&](CHttpRequest& request) {
     request.AddHeaderEx(name + ": " + value, name, value, 0);
-    m_account.hub.context.AddStoredCookies(request);
+    CNVWebServiceContext& context = m_account.hub.context;
+    if (context.MayKnowUser(request.GetURL())) context.AddStoredCookies(request);
     return true;
   });
 }
