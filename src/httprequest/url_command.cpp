@@ -37,8 +37,9 @@ Welm::CStringT FindLink(const Welm::CStringT& text) {
   size_t start = lower.find("http://");
   if (start == text.npos) start = lower.find("https://");
   if (start == text.npos) return {};
-  constexpr std::string_view kEnds("\0\n\r \"<>", 7);
-  return text.substr(start, text.find_first_of(kEnds, start) - start);
+  constexpr std::string_view kEnds("\0\n\r\t \"<>", 8);
+  const size_t end = std::min(text.find_first_of(kEnds, start), text.find("](", start));
+  return text.substr(start, end - start);
 }
 
 /// Links name the meeting at their end: https://w.example/j/123 or https://w.example/pac/…/123

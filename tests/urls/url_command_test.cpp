@@ -55,6 +55,8 @@ TEST_F(UrlCommand, ReadsJoinLinks) {
       {"https://w.example/j/123?uname=Lee,Ann&pwd=x", 1, 123, "x", 6, ""},
       {"https://w.example/j/123?pwd=a)b,c", 1, 123, "a)b,c", 6, ""},
       {"https://w.example/j/123?pwd=a)%40b", 1, 123, "a)@b", 6, ""},
+      {"[https://w.example/j/123?pwd=x](https://w.example/j/123?pwd=x)", 1, 123, "x", 6, ""},
+      {"Monday\thttps://w.example/j/123?pwd=x\tRoom 5", 1, 123, "x", 6, ""},
       {"https://w.example/pac/room/456", 1, 456, "", 6, ""},
       {"https://w.example/x/789", 1, 0, "", 6, ""},
       {"http://other.test/j/5", 1, 5, "", 6, ""},
