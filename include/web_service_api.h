@@ -242,12 +242,13 @@ class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
   virtual int QuarantineFile1(const Text& path) = 0;
   virtual int QuarantineFile2(const Text& path) = 0;
 
-  // What the host keeps here.
+  // What the host keeps here, and finds here.
 
   /// For TakePendingLogRecords, from any thread. The module's own types are 2: a sign-in or a
   /// meeting was answered; 10: proxies are detected again; 11: a proxy wants a login; 16: the user
   /// has judged a certificate.
   virtual void AddEventRecord(int32_t type, const Text& text) = 0;
+  /// The client's latest version, as the last meeting that was started or joined has told it.
   virtual void SetHostText(const Text& text) = 0;
   virtual const Text& GetHostText() = 0;
   virtual void SetStoredText157(const Text& text) = 0;

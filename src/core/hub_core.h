@@ -69,6 +69,7 @@ struct HubCore : NV_webservice::httprequest::IWebAddresses {
   std::vector<Welm::CStringT> ownOrigins;  // further sites whose links are the product's
   Welm::CStringT linkHostURL;              // links to its host open in the client
   Welm::CStringT dtHelpUrl, dtResultUrl;   // of the last meeting that has named them
+  Welm::CStringT latestVersion;            // of the client, as the last meeting has told
   int32_t useStoredServerURL = 0;          // requests go to the account's own fixed web server
 
   // What the accounts supply.

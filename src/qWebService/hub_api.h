@@ -110,8 +110,8 @@ class HubApi : public virtual INVWebServiceAPI {
   int QuarantineFile2(const Text& path) override { return HubApi::QuarantineFile1(path); }
 
   void AddEventRecord(int32_t type, const Text& text) override { m_core.events.Add(type, text); }
-  void SetHostText(const Text& text) override { m_hostText = text; }
-  const Text& GetHostText() override { return m_hostText; }
+  void SetHostText(const Text& text) override { m_core.latestVersion = text; }
+  const Text& GetHostText() override { return m_core.latestVersion; }
   void SetStoredText157(const Text& text) override { m_core.dtHelpUrl = text; }
   const Text& GetStoredText157() override { return m_core.dtHelpUrl; }
   void SetStoredText158(const Text& text) override { m_core.dtResultUrl = text; }
@@ -123,5 +123,4 @@ class HubApi : public virtual INVWebServiceAPI {
   const Secret& Key(SessionMemoIndex memo) { return m_core.session.GetMemo(memo).m_value; }
 
   HubCore& m_core;
-  Text m_hostText;
 };

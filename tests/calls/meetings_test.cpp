@@ -144,6 +144,7 @@ TEST_F(Meetings, AJoinTakesWhatTheReplySays) {
   Response reply;
   reply.set_result(0);
   reply.set_servertime(1500);
+  reply.set_clientversion("7.0");
   reply.mutable_meeting()->set_topic("T");
   reply.mutable_readableerrorresp()->set_title("Full");
   reply.mutable_readableerrorresp()->set_link("https://evil.test/x");
@@ -164,6 +165,7 @@ TEST_F(Meetings, AJoinTakesWhatTheReplySays) {
                EXPECT_EQ(r.m_errorLink, "");
                EXPECT_FALSE(r.m_profile);
              });
+  EXPECT_EQ(core.latestVersion, "7.0");
   const int64_t now = Welm::Time::MM_Now().ToTimeT();
   EXPECT_GE(now, 2);
   EXPECT_LT(now, 1000);

@@ -58,6 +58,7 @@ MeetingItemPtr MeetingReply::ReadMeeting() const {
     if (!request.GetTrackingID().empty()) hub.context.m_fallbackDomain = request.GetTrackingID();
     return item;
   }
+  if (reply.has_clientversion()) hub.latestVersion = reply.clientversion();
   MeetingPlace::Read(reply, outcome);
   outcome.m_tlsVersion = request.GetTLSVersion();
   outcome.m_profile = MakeProfile(reply);
