@@ -60,6 +60,7 @@ bool ShowAll(Tour tour) {
   isGood &= Show("chat", ShowChat, tour);
   isGood &= Show("chat files", ShowChatFiles, tour);
   isGood &= Show("documents", ShowDocuments, tour);
+  isGood &= Show("mail", ShowMail, tour);
   isGood &= Show("marketplace", ShowMarketplace, tour);
   isGood &= Show("meeting calls", ShowCalls, tour);
   isGood &= Show("meetings", ShowMeetings, tour);

@@ -35,6 +35,7 @@ void ShowCalls(Tour& tour);
 void ShowChat(Tour& tour);
 void ShowChatFiles(Tour& tour);
 void ShowDocuments(Tour& tour);
+void ShowMail(Tour& tour);
 void ShowMarketplace(Tour& tour);
 void ShowMeetings(Tour& tour);
 void ShowModel(Tour& tour);
