@@ -15,6 +15,8 @@ using testing::EndsWith;
 using testing::IsEmpty;
 using testing::SizeIs;
 
+constexpr char kNotAllowed[] = "this machine lets only administrators swallow packets";
+
 struct SwallowingNetwork : testing::Test, ClientFixture {
   SwallowingNetwork() { SetPatienceForTesting(8); }  // a second for connecting
   ~SwallowingNetwork() override { SetPatienceForTesting(120); }
@@ -26,6 +28,7 @@ struct SwallowingNetwork : testing::Test, ClientFixture {
 };
 
 TEST_F(SwallowingNetwork, AConnectionThatIsNeverMadeEnds) {
+  if (!SwallowedPackets::AreAllowed()) GTEST_SKIP() << kNotAllowed;
   constexpr int32_t kTimedOut = 28;
   const SwallowedPackets swallowed(web.Port());
   client.SubmitRequest(Request(web.Url("/a")));
@@ -34,6 +37,7 @@ TEST_F(SwallowingNetwork, AConnectionThatIsNeverMadeEnds) {
 }
 
 TEST_F(SwallowingNetwork, AKeptConnectionThatDiedIsReplaced) {
+  if (!SwallowedPackets::AreAllowed()) GTEST_SKIP() << kNotAllowed;
   web.On("/a", ScriptedReply{});
   client.SubmitRequest(Request(web.Url("/a")));
   ASSERT_TRUE(WaitForResults(1));
@@ -80,6 +84,7 @@ TEST_F(SwallowingNetwork, AConnectionThatMayBeDeadGetsNoMoreCalls) {
 }
 
 TEST_F(SwallowingNetwork, ACallThatWasGivenUpIsNotMadeWhenTheNetworkReturns) {
+  if (!SwallowedPackets::AreAllowed()) GTEST_SKIP() << kNotAllowed;
   std::atomic<int> connections = 0, ended = 0;
   std::atomic<size_t> bytes = 0;
   LoopbackServer server({}, [&](Stream& stream) {

@@ -3,6 +3,7 @@
 #include <linux/filter.h>
 #include <netinet/in.h>
 #include <sys/socket.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <string>
@@ -37,14 +38,25 @@ bool IsListening(int socket) {
   return listens != 0;
 }
 
-}  // namespace
-
-SwallowedPackets::SwallowedPackets(int port, Which which) : m_port(port) {
+bool Swallow(int socket) {
   sock_filter takeNothing{.code = BPF_RET | BPF_K, .k = 0};
   const sock_fprog program{.len = 1, .filter = &takeNothing};
+  return setsockopt(socket, SOL_SOCKET, SO_ATTACH_FILTER, &program, sizeof program) == 0;
+}
+
+}  // namespace
+
+bool SwallowedPackets::AreAllowed() {
+  const int socket = ::socket(AF_INET, SOCK_STREAM, 0);
+  const bool areAllowed = Swallow(socket);
+  close(socket);
+  return areAllowed;
+}
+
+SwallowedPackets::SwallowedPackets(int port, Which which) : m_port(port) {
   for (const int socket : SocketsOn(port)) {
     if (which == kOfOpenConnections && IsListening(socket)) continue;
-    setsockopt(socket, SOL_SOCKET, SO_ATTACH_FILTER, &program, sizeof program);
+    Swallow(socket);
   }
 }
 

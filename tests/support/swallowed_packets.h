@@ -10,6 +10,10 @@ class SwallowedPackets {
   };  // the second: new connections work, as after a change
       // of the network
 
+  /// Newer kernels let only those have filters for TCP who administer the network: neither
+  /// ordinary users nor root in most containers.
+  static bool AreAllowed();
+
   explicit SwallowedPackets(int port, Which which = kAll);
   ~SwallowedPackets();
   SwallowedPackets(const SwallowedPackets&) = delete;
