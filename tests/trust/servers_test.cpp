@@ -35,6 +35,9 @@ struct Host : RecordingHost {
   Text GetClientGUID() override { return "client-of-ann"; }
   Text GetFileServerURL(int32_t, int32_t) override { return fileServer; }
   void NotifyLocalAddressChanged(const Text&, const Text&) override {}
+  void OnUserInfoRecordChanged(const Text& id, int32_t, const FrenloAuthInfo&) override {
+    Note("OnUserInfoRecordChanged", id);
+  }
   Text fileServer, file;
 };
 
@@ -385,6 +388,10 @@ TEST_F(Client, StaysTheSameWhenACustomersServerRefusesSomebody) {
   refusal.mutable_profile()->set_id("bob");
   refusal.mutable_profile()->mutable_e2ekmsinfo()->set_serviceurl("https://" + At("localhost", ""));
   refusal.mutable_quronotesproto()->set_notesdomain(At("localhost", ""));
+  refusal.mutable_workflowproto()->set_boolvalue1(true);
+  refusal.mutable_workflowproto()->set_shareurlregularexpr(".*");
+  refusal.set_servertime(1500);
+  host.TakeNotes();
   for (const int wantsCode = 1243, unknown = 1006; const int result : {wantsCode, unknown}) {
     refusal.set_result(result);
     web.On("/login", {.body = refusal.SerializeAsString()});
@@ -395,6 +402,10 @@ TEST_F(Client, StaysTheSameWhenACustomersServerRefusesSomebody) {
     EXPECT_EQ(hub.context.user.keyService.url, "https://keys.example");
     EXPECT_EQ((*hub.context.m_memos)[kWebSessionMemo].m_value, "session-of-ann");
     EXPECT_FALSE(hub.GetNotesWebService()->GetNotesTokenRequest(false, id));
+    EXPECT_EQ(hub.context.user.linkPattern, "");
+    EXPECT_EQ(hub.context.user.keys[kWebSessionMemo].m_state, CQuroSessionMemo::kNew);
+    EXPECT_GT(Welm::Time::MM_Now(), Welm::Time::FromTimeT(1'000'000));
+    EXPECT_THAT(host.TakeNotes(), testing::IsEmpty());
   }
 }
 

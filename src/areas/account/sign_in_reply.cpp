@@ -139,11 +139,6 @@ void ReadDomains(HubCore& hub, const CHttpRequest& request, const Response& repl
   hub.OnProxyDomainReceived(request, reply, 0, proxyDomains);
 }
 
-void ReadServerTime(const Response& reply, LoginResult_s& r) {
-  if (reply.servertime() > 0) r.serverTime = reply.servertime();
-  TakeServerTime(reply);
-}
-
 /// Links of the product's own sites only.
 void CheckErrorLink(LoginResult_s& r) {
   if (!NV_webservice::httprequest::IsOwnDomainURL(r.readableErrorLink)) r.readableErrorLink.clear();
@@ -270,7 +265,6 @@ void TellOvertaken(HubCore& hub, const CHttpRequest& request) {
 void TellResult(HubCore& hub, const Response& reply, LoginResult_s& r) {
   const bool isFlagged = reply.int32value8() != 0;
   if (isFlagged && r.result == kGood) r.result = kFlagged;
-  TellConnection(hub, reply);
   hub.sinks.Notify(&Sink::OnLoginResult, r);
   if (isFlagged) {
     hub.sinks.Notify(&Sink::OnReplyFlag, 0);
@@ -335,7 +329,8 @@ bool ReadSignIn(Account& account, CHttpRequest& request, bool failed) {
   // To whoever is signed in, a server stays a stranger until it has signed him in, too, and what it
   // says changes nothing for him.
   if (!session.m_value.IsEmpty()) request.SetAnnouncedHosts(hub.context.GetAnnouncedHosts());
-  session.m_state = CQuroSessionMemo::kNone;
+  const bool isAboutUser = hub.context.Trusts(request);
+  if (isAboutUser) session.m_state = CQuroSessionMemo::kNone;
   hub.OnHttpRequestFinished(request, failed);
 
   LoginResult_s r;
@@ -360,7 +355,7 @@ bool ReadSignIn(Account& account, CHttpRequest& request, bool failed) {
   FromProtoToData(*reply, static_cast<LoginResultData&>(r));
   ReadTokens(account, request, *reply, r);
   ReadSecondFactors(*reply, r);
-  ReadLinkPattern(hub, *reply);
+  if (isAboutUser) ReadLinkPattern(hub, *reply);
   ReadDomains(hub, request, *reply);
   if (!hub.user.Owns(request)) return false;  // a sink has signed out
   if (isUnknown && result == kGood) {
@@ -370,7 +365,8 @@ bool ReadSignIn(Account& account, CHttpRequest& request, bool failed) {
     return false;
   }
 
-  ReadServerTime(*reply, r);
+  if (reply->servertime() > 0) r.serverTime = reply->servertime();
+  if (isAboutUser) TakeServerTime(*reply);
   ReadOptions(*reply, r);
   ReadHosts(*reply, r);
   ReadMeeting(*reply, r);
@@ -379,13 +375,14 @@ bool ReadSignIn(Account& account, CHttpRequest& request, bool failed) {
   if (reply->has_profile()) ReadProfile(hub, request, *reply, r);
   LogReply(*reply, r);
 
-  if (hub.context.Trusts(request)) {
+  if (isAboutUser) {
     RememberUser(hub.user, *reply);
     for (HubService* service : hub.services) service->ServerSettings(*reply, false);
     if (!TakeKeys(hub, request, *reply)) return false;
+    AskForBills(account, *reply);
   }
-  AskForBills(account, *reply);
   if (result == kApprovalWanted) AskWhetherApproved(account, kPollIntervalMs);
+  if (isAboutUser) TellConnection(hub, *reply);
   TellResult(hub, *reply, r);
   return false;
 }
