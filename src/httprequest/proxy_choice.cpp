@@ -91,6 +91,8 @@ bool ProxyChoice::SelectNextProxy() {
 }
 
 void ProxyChoice::Apply(CURL* handle, const HttpRequestInfo& info) const {
+  // Where the environment's exceptions count, the choice has heeded them.
+  curl_easy_setopt(handle, CURLOPT_NOPROXY, "");
   curl_easy_setopt(handle, CURLOPT_HTTPPROXYTUNNEL,
                    long(info.webSocket || !info.explicitProxy.empty()));
   if (!info.explicitProxy.empty()) {

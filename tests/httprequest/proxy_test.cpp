@@ -91,6 +91,17 @@ TEST_F(ProxyTest, TheNextOneIsTakenWhenOneIsDead) {
   EXPECT_EQ(web.Requests().size(), 2u);
 }
 
+TEST_F(ProxyTest, TheEnvironmentExemptsNoServerFromTheOneThatWasChosen) {
+  ScriptedProxy proxy;
+  Provider provider({Proxy(proxy.Port())});
+  CHttpRequest request(7, web.Url("/a"), kGet), chosen(7, web.Url("/a"), kGet);
+  chosen.SetProxy("127.0.0.1:" + std::to_string(proxy.Port()));
+  setenv("no_proxy", "*", 1);
+  for (CHttpRequest* each : {&request, &chosen}) EXPECT_TRUE(Engine(&provider).Run(*each));
+  unsetenv("no_proxy");
+  EXPECT_EQ(proxy.Requests().size(), 2u);
+}
+
 TEST_F(ProxyTest, RequestsThatDoNotGetThroughHoldUpNoOthers) {
   FileServer server;  // takes many requests on one connection
   std::ofstream(server.Files() / "a") << "file";
