@@ -1,5 +1,6 @@
 #include "httprequest/form_body.h"
 
+#include <algorithm>
 #include <cerrno>
 
 #include "crypto/core/hashes.h"
@@ -13,6 +14,21 @@ constexpr size_t kHashStep = 32'768;
 
 Welm::CStringT FileNameOf(const Welm::CStringT& path) {
   return path.substr(path.find_last_of("/\\") + 1);
+}
+
+/// The few types by which libcurl's own forms tell a server what a file holds.
+const char* ContentTypeOf(const Welm::CStringT& path) {
+  constexpr std::pair<const char*, const char*> kTypes[] = {
+      {".gif", "image/gif"},       {".jpg", "image/jpeg"},    {".jpeg", "image/jpeg"},
+      {".png", "image/png"},       {".svg", "image/svg+xml"}, {".txt", "text/plain"},
+      {".htm", "text/html"},       {".html", "text/html"},    {".pdf", "application/pdf"},
+      {".xml", "application/xml"},
+  };
+  const Welm::CStringT ending = path.substr(std::min(path.rfind('.'), path.size()));
+  for (const auto& [extension, type] : kTypes) {
+    if (ending.CompareNoCase(extension) == 0) return type;
+  }
+  return "application/octet-stream";
 }
 
 }  // namespace
@@ -31,7 +47,7 @@ bool FormBody::Open(const std::function<bool()>& isGivenUp) {
   m_headerLines.clear();
   m_params.clear();
   for (const Welm::CStringT& path : m_info.uploadFiles) {
-    if (!OpenFile("file", path, "application/octet-stream")) return false;
+    if (!OpenFile("file", path, ContentTypeOf(path))) return false;
   }
   for (const HttpFormPart& part : m_info.formParts) {
     if (!OpenPart(part) || !AddHash(m_files.back(), part.digestParam, isGivenUp)) return false;

@@ -104,6 +104,17 @@ TEST_F(Form, TakesParamsBesideUploadFilesOnlyWhenAsked) {
   EXPECT_THAT(Describe(web.Requests().at(1).Fields()), ElementsAre(file, "a|||1"));
 }
 
+TEST_F(Form, SaysWhatAnUploadedFileHolds) {
+  web.On("/up", ScriptedReply{});
+  for (const char* name : {"me.JPG", "a.jpg.log", "jpg"}) {
+    request.AddUploadFile(WriteFile(folder / name, "x"));
+  }
+  ASSERT_TRUE(engine.Run(request));
+  EXPECT_THAT(Describe(web.Requests().at(0).Fields()),
+              ElementsAre("file|me.JPG|image/jpeg|x", "file|a.jpg.log|application/octet-stream|x",
+                          "file|jpg|application/octet-stream|x"));
+}
+
 TEST_F(Form, IsSentWholeAgainAfterARedirect) {
   web.On("/up", {.status = 302, .headers = {"Location: /there"}});
   web.On("/there", ScriptedReply{});
