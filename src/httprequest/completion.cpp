@@ -263,6 +263,7 @@ void CNVCUrlRequest::Fail(CURLcode reason) {
   ++m_attempts;
   m_reply.curlCode = reason;
   m_reply.status = 0;
+  if (m_info.policy.diagnostics) FillDiagnostics();
 }
 
 }  // namespace NV_webservice::httprequest

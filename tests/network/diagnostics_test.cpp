@@ -7,6 +7,7 @@
 #include "tests/support/desktop_proxies.h"
 #include "tests/support/recording_host.h"
 #include "tests/support/started_host.h"
+#include "tests/support/test_clock.h"
 #include "tests/support/web_service.h"
 
 using testing::Contains;
@@ -36,8 +37,9 @@ struct Diagnostics : StartedHost {
     hub.NotifyAfterInit();
     hub.SetAccountObject(&host);
   }
-  std::vector<std::string> NextNotes() {
+  std::vector<std::string> NextNotes(TestClock* clock = nullptr) {
     for (int i = 0; i < 60000 && host.Notes().empty(); ++i) {
+      if (clock) clock->Advance(Welm::TimeDelta::FromMilliseconds(100));
       hub.OnIdle();
       std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
@@ -75,6 +77,19 @@ TEST_F(Diagnostics, ReportTransfers) {
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
   }
   EXPECT_THAT(host.TakeNotes(), IsEmpty());
+}
+
+TEST_F(Diagnostics, ReportTransfersWithoutAnAnswerToo) {
+  constexpr int kProxyMandatoryPolicy = 67;
+  TestClock clock;
+  diagnostics.SetDiagSink(&host);
+  web.On("/a", {.silent = true});
+  const auto send = [&] { return diagnostics.SendDiagnosticRequest(web.Url("/a"), "x", "7"); };
+  EXPECT_NE(send(), "");
+  EXPECT_THAT(NextNotes(&clock), ElementsAre("OnDiagnosticReport(x, 3, 7, 0)"));
+  SetPolicy(kProxyMandatoryPolicy, "1");
+  EXPECT_NE(send(), "");
+  EXPECT_THAT(NextNotes(&clock), ElementsAre("OnDiagnosticReport(x, 1, 7, 1)"));
 }
 
 TEST_F(Diagnostics, EndForTheMessageSinkToo) {
