@@ -101,8 +101,8 @@ std::unique_ptr<CHttpRequest> CHttpRequest::Clone() const {
   const int32_t forcedProxyMode = clone->m_info.forcedProxyMode;  // the policy may be new
   clone->m_info = m_info;
   clone->m_info.forcedProxyMode = forcedProxyMode;
-  clone->m_info.policy.raceWon = clone->m_info.policy.raceLost = 0;
-  clone->m_info.policy.racePart = 0;  // the race may be over before the clone is sent
+  // The race may be over before the clone is sent. A winner's clone remains the winner.
+  clone->m_info.policy.racePart = clone->m_info.policy.raceLost = 0;
   clone->m_info.policy.raceSink = nullptr;
   ++clone->m_info.cloneCount;
 
@@ -289,8 +289,10 @@ void CHttpRequest::SetReply(HttpReply reply) {
   const bool isWhole =
       reply.curlCode == CURLE_OK && (!m_info.downloadToFile || reply.downloadComplete);
   m_httpStatus = reply.status / 100 == 2 && !isWhole ? kBrokenOff : reply.status;
-  m_info.policy.raceWon = reply.raceWon;
-  m_info.policy.raceLost = reply.raceLost;
+  if (m_info.policy.racePart) {
+    m_info.policy.raceWon = reply.raceWon;
+    m_info.policy.raceLost = reply.raceLost;
+  }
   m_reply = std::move(reply);
 }
 

@@ -6,6 +6,7 @@
 #include "model/meeting_item.h"
 #include "net_diagnostic_sink.h"
 #include "tests/calls/business_call.h"
+#include "tests/support/scripted_proxy.h"
 #include "tests/support/test_clock.h"
 
 namespace {
@@ -37,6 +38,16 @@ struct Meetings : BusinessCalls {
     r.m_meetingItem = std::make_shared<CNVMeetingItem>();
     r.m_meetingItem->SetTopic("Plans");
     r.m_meetingTrackId = "track 1";
+  }
+  /// The first start finds that the session has ended.
+  void ExpireSession() {
+    Welm::SetDeploymentForTesting(R"({"domains": {"service": ["127.0.0.1"]}})");
+    core.session.SetMemo(kWebSessionMemo, "old");
+    core.EmitRequestToRefreshSessionID = [&] {
+      core.session.SetMemo(kWebSessionMemo, "new");
+      return true;
+    };
+    web.InTurn("/conf/i", {Result(201), SpringMeeting()});
   }
 };
 
@@ -90,13 +101,7 @@ TEST_F(Meetings, ARecordThatIsUsedAgainForgetsTheLastTime) {
 }
 
 TEST_F(Meetings, AnExpiredSessionIsRenewedOnTheWay) {
-  Welm::SetDeploymentForTesting(R"({"domains": {"service": ["127.0.0.1"]}})");
-  core.session.SetMemo(kWebSessionMemo, "old");
-  core.EmitRequestToRefreshSessionID = [&] {
-    core.session.SetMemo(kWebSessionMemo, "new");
-    return true;
-  };
-  web.InTurn("/conf/i", {Result(201), SpringMeeting()});
+  ExpireSession();
   Send<MeetingStart>(NewMeeting, [](MeetingStart& r) { EXPECT_TRUE(r.m_startedMeeting); });
   EXPECT_THAT(web.Requests(), SizeIs(2));
   EXPECT_EQ(ends, 1);
@@ -193,6 +198,19 @@ TEST_F(Meetings, DiagnosticsHearOfEachEndOnce) {
   EXPECT_THAT(listener.updates,
               testing::UnorderedElementsAre(HasSubstr("\"pk_result\":\"success\""),
                                             HasSubstr("\"pk_result\":\"failed\"")));
+  core.diagnosticListener = nullptr;
+}
+
+TEST_F(Meetings, TheWayThatHasWonRemainsTheWinnerInANewSession) {
+  ScriptedProxy proxy({.silent = true});  // so that the direct way wins
+  Listener listener;
+  core.diagnosticListener = &listener;
+  core.client->GetProxyManager().SetClientProxySettings({.named_proxy = proxy.Url()});
+  TickUntil([&] { return core.client->GetProxyManager().HasProxyConfig(); });
+  ExpireSession();
+  Send<MeetingStart>(NewMeeting, [](MeetingStart& r) { EXPECT_EQ(r.m_proxyMark, 1); });
+  EXPECT_THAT(listener.updates,
+              testing::Contains(HasSubstr("\"meeting_num\":123,\"pk_result\":\"success\"")));
   core.diagnosticListener = nullptr;
 }
 

@@ -64,9 +64,8 @@ class MeetingCall : public BusinessCall<Entity, NV_webservice::qConnectionPKEmit
     ReadPublicKey(this->m_core, r.reply);
   }
   void TakeTransfer(const CHttpRequest& request) {
-    const auto& policy = request.GetConnectionPolicy();
     this->m_record.m_transferStats = request.GetTransferStats();
-    if (policy.racePart) this->m_record.m_proxyMark = policy.proxyConfigured;
+    this->m_record.m_proxyMark = request.GetConnectionPolicy().proxyConfigured;
   }
 
   /// Whoever starts or joins wants a connection of his own. A record that is used again forgets
