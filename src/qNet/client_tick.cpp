@@ -50,6 +50,7 @@ void UrlRequestClient::TakePostedRequests() {
 
 void UrlRequestClient::TakeSubmissions() {
   for (Submission& submission : m_submissions.TakeAll()) {
+    submission.request->m_waitsSince = Welm::Time::Uptime();  // it couldn't leave before
     SubmitRequest(std::move(submission.request), submission.verifyKind);
   }
 }

@@ -53,11 +53,13 @@ TEST_F(UrlRequestClient, OtherThreadsPostAndTheTickTakesItAll) {
     host.CancelRequest(id, 1);
   }).join();
   EXPECT_EQ(Running(), 0u);
+  hub.limit = 15;
+  Pass(60);  // the host was away
   Tick();
   EXPECT_EQ(Running(), 1u);
   ASSERT_TRUE(TickUntil([&] { return !hub.done.empty(); }));
   TickFor(50);
-  EXPECT_THAT(hub.done, SizeIs(1));
+  EXPECT_THAT(hub.done, ElementsAre(testing::EndsWith(" 200")));
 }
 
 TEST_F(UrlRequestClient, ACancelledRequestIsNeverDelivered) {
