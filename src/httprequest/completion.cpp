@@ -145,7 +145,8 @@ void CNVCUrlRequest::JudgeProxy() {
        .mayRepeat = MayBeRepeated(),
        .asksForProxyLogin = !FindHeaders(m_reply.headerLines, "Proxy-Authenticate").empty(),
        .asksForLogin = !challenges.empty(),
-       .loginSchemes = Info<long>(handle, CURLINFO_PROXYAUTH_AVAIL)},
+       .loginSchemes = Info<long>(handle, CURLINFO_PROXYAUTH_AVAIL),
+       .osError = m_reply.osError},
       m_info);
 }
 
@@ -176,9 +177,15 @@ void CNVCUrlRequest::FillDiagnostics() {
 }
 
 void CNVCUrlRequest::LogCertificate() const {
-  const qbtls::Certificate* leaf = m_tls.GetConnStatus().chain.LeafCertificate();
+  const qbtls::ConnStatus& status = m_tls.GetConnStatus();
+  const qbtls::Certificate* leaf = status.chain.LeafCertificate();
   Welm::Log(Welm::LogLevel::Info, "[CNVCUrlRequest::AfterEmitRequest_GetCertInfo] (qbtls error) ",
             leaf ? "leaf certificate information: " + leaf->DebugSummary() : "no leaf certificate",
+            " req:", m_request.GetRequestID(), " this:", reinterpret_cast<uintptr_t>(this));
+  if (!status.error) return;
+  Welm::Log(Welm::LogLevel::Info,
+            "[CNVCUrlRequest::AfterEmitRequest_GetCertInfo] (qbtls error): verifier error type: ",
+            status.error->get_type(), "verifier error message: ", status.error->GetMessage(),
             " req:", m_request.GetRequestID(), " this:", reinterpret_cast<uintptr_t>(this));
 }
 

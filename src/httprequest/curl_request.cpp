@@ -15,6 +15,7 @@
 #include "httprequest/doubtful_connections.h"
 #include "httprequest/http_request.h"
 #include "httprequest/succeeds.h"
+#include "httprequest/transfer_log.h"
 #include "httprequest/url_parts.h"
 #include "httprequest/user_agent.h"
 #include "platform/host_port.h"
@@ -358,6 +359,11 @@ void CNVCUrlRequest::SetLogins() {
   }
   if (m_info.httpAuth) curl_easy_setopt(handle, CURLOPT_HTTPAUTH, long(m_info.httpAuth));
   curl_easy_setopt(handle, CURLOPT_UNRESTRICTED_AUTH, long(m_info.policy.unrestrictedAuth != 0));
+  if (m_info.policy.unrestrictedAuth) {
+    Welm::Log(Welm::LogLevel::Info,
+              "[CNVCUrlRequest::SetConnectionPolicy] set CURLOPT_UNRESTRICTED_AUTH. This:",
+              reinterpret_cast<uintptr_t>(this), " URL:", MaskURL(m_info.url));
+  }
 }
 
 void CNVCUrlRequest::Close(int32_t reason) {

@@ -13,6 +13,7 @@
 #include "httprequest/transfer_library.h"
 #include "include/downloading_progress.h"
 #include "platform/capabilities.h"
+#include "platform/log.h"
 #include "platform/settings.h"
 
 namespace NV_webservice::httprequest {
@@ -246,6 +247,13 @@ void CHttpRequest::SetUploadFileInfo(const UploadFileInfo& info) {
 void CHttpRequest::GetMimeTypeForFile(const Welm::CStringT& extension,
                                       Welm::CStringT& mimeType) const {
   mimeType = MimeTypeForExtension(extension);
+}
+
+void CHttpRequest::ChangeDefaultSSLHandshakeVersion() {
+  m_info.anyTLSVersion = true;
+  Welm::Log(Welm::LogLevel::Info,
+            "[CNVCUrlRequest::ChangeDefaultSSLHandshakeVersion] to disable SSLV23, changed to:",
+            int(CURL_SSLVERSION_TLSv1));
 }
 
 bool CHttpRequest::IsOwnServiceURL() const {

@@ -167,7 +167,7 @@ class CHttpRequest {
   void SetConnectionPolicy(const ConnectionPolicy& policy) { m_info.policy = policy; }
   const ConnectionPolicy& GetConnectionPolicy() const { return m_info.policy; }
   void ConfigureTLS(const SSLVerifyInfo& info) { m_info.tls = info; }
-  void ChangeDefaultSSLHandshakeVersion() { m_info.anyTLSVersion = true; }
+  void ChangeDefaultSSLHandshakeVersion();
   /// An HTTPS proxy, "host:port" or its URL, in place of the automatic choice.
   void SetProxy(const Welm::CStringT& proxy) { m_info.explicitProxy = proxy; }
   /// "host:port:address": where the host is to be found.

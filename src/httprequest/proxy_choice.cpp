@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "httprequest/transfer_log.h"
 #include "platform/host_port.h"
 #include "platform/log.h"
 
@@ -36,6 +37,12 @@ Welm::CStringT Address(const ProxyInfo& proxy) {
   return FormatHostPort(proxy.host, uint16_t(proxy.port));
 }
 
+void LogProblem(const char* problem, const ProxyInfo& proxy, const HttpRequestInfo& info) {
+  Welm::Log(Welm::LogLevel::Info, "[CNVCUrlRequest::AddProxyInfo] ", problem,
+            ", m_url.GetCData() = ", MaskURL(info.url), ", m_proxy_host.GetCData() = ", proxy.host,
+            ", m_proxy_port = ", proxy.port);
+}
+
 }  // namespace
 
 ProxyChoice::Way ProxyChoice::Choose(const HttpRequestInfo& info, IProxyQuestions* proxies) {
@@ -53,14 +60,18 @@ ProxyChoice::Way ProxyChoice::Choose(const HttpRequestInfo& info, IProxyQuestion
     if (route != kProxiesFound || !SelectNextProxy()) return GoDirectly(direct);
     m_resolved = true;
   } else if (m_connectionFailed.exchange(false)) {
-    Welm::Log(Welm::LogLevel::Info, "[ProxyChoice::Choose] no connection through ",
-              Address(m_current));
+    LogProblem("FailedForProxyConnectionFailed ", m_current, info);
     std::erase_if(m_candidates, [&](const ProxyInfo& proxy) {
       return proxy.host == m_current.host && proxy.port == m_current.port &&
              proxy.type == m_current.type;
     });
     if (!SelectNextProxy()) return GoDirectly(direct);
-  } else if (m_authNeeded.exchange(false) && !m_otherScheme.exchange(false)) {
+  } else if (m_authNeeded.exchange(false)) {
+    if (m_otherScheme.exchange(false)) {
+      LogProblem("NeedPromptProxyAuth and no need to prompt AUTH", m_current, info);
+      return kGo;
+    }
+    LogProblem("NeedPromptProxyAuth and need to prompt AUTH", m_current, info);
     const bool known =
         proxies && proxies->GetEscapedProxyCredentials(m_current.host, m_current.port,
                                                        m_current.user, m_current.password);
@@ -110,11 +121,21 @@ void ProxyChoice::Apply(CURL* handle, const HttpRequestInfo& info) const {
   curl_easy_setopt(handle, CURLOPT_PROXY, Address(m_current).c_str());
   curl_easy_setopt(handle, CURLOPT_PROXYUSERPWD, login.c_str());
   curl_easy_setopt(handle, CURLOPT_PROXYAUTH, m_schemes);
+  if (!Welm::IsLogging(Welm::LogLevel::Info)) return;
+  Welm::Log(Welm::LogLevel::Info,
+            "[CNVCUrlRequest::AddProxyInfo] Set CURLOPT_PROXY, str_hostport = ", Address(m_current),
+            ", url.GetCData() = ", MaskURL(info.url));
 }
 
 void ProxyChoice::Judge(const Outcome& outcome, const HttpRequestInfo& info) {
   if (m_current.type == kDirect || !info.explicitProxy.empty()) return;
   if (!outcome.asksForLogin && info.policy.skipProxyProblemCheck) return;
+  Welm::Log(Welm::LogLevel::Info,
+            "[CNVCUrlRequest::AfterEmitRequest] Got problem:, (uint32_t)proxyConnectionCode = ",
+            outcome.connectStatus, ", m_url=", MaskURL(info.url),
+            ", (uint32_t)prevAuthType = ", uint32_t(m_schemes),
+            ", m_proxy_host.GetCData() = ", m_current.host, ", m_proxy_port = ", m_current.port,
+            " OS Error:", outcome.osError);
 
   const auto answered = [&](long status) {
     return outcome.status == status || outcome.connectStatus == status;

@@ -35,6 +35,7 @@ class ProxyChoice {
     bool asksForProxyLogin = false;  // "Proxy-Authenticate" in the reply
     bool asksForLogin = false;       // "WWW-Authenticate"
     long loginSchemes = 0;           // that the proxy offers, in libcurl's mask
+    int32_t osError = 0;
   };
   void Judge(const Outcome& outcome, const HttpRequestInfo& info);
 

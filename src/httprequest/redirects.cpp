@@ -43,8 +43,10 @@ bool CNVCUrlRequest::MayFollowRedirect() {
   // A request whose logins follow redirects stays at home when it carries the client's identity.
   const bool leavesHome = IsQuroServiceUrl(m_info.url) && !IsQuroServiceUrl(target);
   if (leavesHome && m_info.policy.unrestrictedAuth && m_info.carriesIdentity) {
-    Welm::Log(Welm::LogLevel::Info, "[CNVCUrlRequest] redirect to another host refused. This:",
-              reinterpret_cast<uintptr_t>(this), " redirectUrl:", MaskURL(target));
+    Welm::Log(Welm::LogLevel::Info,
+              "[CNVCUrlRequest::my_curl_sockopt_callback] disable redirect request. fd: ",
+              Info<curl_socket_t>(m_handle.get(), CURLINFO_ACTIVESOCKET),
+              " This:", reinterpret_cast<uintptr_t>(this), " redirectUrl:", MaskURL(target));
     return false;
   }
   ForgetUser();

@@ -144,10 +144,13 @@ void CNVHttpRequestRunner::HeartBeat() {
 
 void CNVHttpRequestRunner::ProcessDelayRequests() {
   if (m_delayed.IsEmpty()) return;
-  for (CHttpRequest* request : m_delayed.TakeDue(Welm::Time::Uptime())) {
+  const Welm::TimeDelta now = Welm::Time::Uptime();
+  for (CHttpRequest* request : m_delayed.TakeDue(now)) {
     Welm::Log(Welm::LogLevel::Info,
-              "[CNVHttpRequestRunner::ProcessDelayRequests] the delay is over. Url: ",
-              MaskURL(request->GetURL()));
+              "[CNVHttpRequestThread::ThreadProc_ProcessPendingRequests], the delay request has "
+              "been emitted now. Url: ",
+              MaskURL(request->GetURL()),
+              " Life time:", (now - request->m_waitsSince).InMilliseconds());
     request->ClearDelay();
     m_worker->AddRequest(request);
   }

@@ -10,6 +10,7 @@
 #include "httprequest/fetch_ahead.h"
 #include "httprequest/http_request.h"
 #include "httprequest/request_types.h"
+#include "httprequest/transfer_log.h"
 #include "platform/log.h"
 #include "platform/worker.h"
 
@@ -76,6 +77,10 @@ void CNVHttpRequestThread::Wake() {
 void CNVHttpRequestThread::AddRequest(CHttpRequest* request) {
   request->Transfer().PrepareToLeave(
       m_around.proxies, [this] { Wake(); }, &m_spareHandles);
+  if (request->Transfer().WebSocket()) {
+    Welm::Log(Welm::LogLevel::Info, "[CNVHttpRequestThread::AddRequest] websocket request url:",
+              MaskURL(request->GetURL()));
+  }
   if (m_new.Post(request)) Wake();
 }
 

@@ -32,7 +32,10 @@ void UrlRequestClient::Tick() {
     const CWelmPerfTelemetryStacks scope("webservice", "Http Runner heartbeat");
     m_runner->HeartBeat();
   }
-  m_webSockets.HeartBeat();
+  {
+    const CWelmPerfTelemetryStacks scope("webservice", "m_webSocketService::Heartbeat");
+    m_webSockets.HeartBeat();
+  }
   const Welm::TimeDelta now = Welm::Time::Uptime();  // sinks may have taken their time
   EndLateRequests(now);
   ReportPartProgress(now);
