@@ -6,6 +6,7 @@
 #include "commuter/session.h"
 #include "httprequest/doubtful_connections.h"
 #include "httprequest/http_request.h"
+#include "platform/utf8_locale.h"
 
 namespace commuter {
 namespace {
@@ -124,6 +125,7 @@ void commuter_curlrunner::ApplyLimit(commuter_handle& handle) const {
 }
 
 void commuter_curlrunner::Run() {
+  const Welm::Utf8Locale utf8;
   while (!m_stop) {
     curl_multi_poll(m_multi, nullptr, 0, LongestWait(), nullptr);
     m_passAgain = false;

@@ -20,6 +20,7 @@
 #include "httprequest/user_agent.h"
 #include "platform/host_port.h"
 #include "platform/log.h"
+#include "platform/utf8_locale.h"
 
 using std::string_view_literals::operator""sv;
 
@@ -196,6 +197,7 @@ bool CNVCUrlRequest::Perform() {
     Fail(CURLE_FAILED_INIT);
     return false;
   }
+  const Welm::Utf8Locale utf8;
   const CURLcode result = curl_easy_perform(m_handle.get());
   AfterEmitRequest(result);
   Finish();

@@ -5,6 +5,8 @@
 
 #include <memory>
 
+#include "platform/utf8_locale.h"
+
 namespace NV_webservice::httprequest {
 namespace {
 
@@ -49,6 +51,7 @@ Welm::CStringT CertifiedHost(const Welm::CStringT& url) {
   Welm::CStringT host;
   const std::unique_ptr<CURLU, CurlFree> parsed(curl_url());
   if (parsed && curl_url_set(parsed.get(), CURLUPART_URL, url.c_str(), 0) == CURLUE_OK) {
+    const Welm::Utf8Locale utf8;
     TakePart(parsed.get(), CURLUPART_HOST, host, CURLU_PUNYCODE);
     Welm::welm_astr_lwr(host);  // people type capitals, and redirects have none
   }

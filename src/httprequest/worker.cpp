@@ -12,6 +12,7 @@
 #include "httprequest/request_types.h"
 #include "httprequest/transfer_log.h"
 #include "platform/log.h"
+#include "platform/utf8_locale.h"
 #include "platform/worker.h"
 
 namespace NV_webservice::httprequest {
@@ -104,6 +105,7 @@ void CNVHttpRequestThread::OnProxyAnswer(const ProxyAnswer& answer) {
 }
 
 void CNVHttpRequestThread::ThreadProc() {
+  const Welm::Utf8Locale utf8;
   while (!m_stop) {
     Wait();
     TakeNewRequests();

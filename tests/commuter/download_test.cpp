@@ -52,6 +52,16 @@ TEST_F(DownloadTest, TwoStreamsShareALargeFile) {
   EXPECT_EQ(connections.size(), 2u);
 }
 
+TEST_F(DownloadTest, ServersMayHaveForeignLettersInTheirNames) {
+  web.On("/x", [&](const ReceivedRequest& request) { return FileReply(request, file); });
+  TransferRun run;
+  const std::string port = std::to_string(web.Port());
+  const auto request = Download("http://b\u00FCcher.example:" + port + "/x", target);
+  request->AddResolveEntry("xn--bcher-kva.example:" + port + ":127.0.0.1");
+  ASSERT_TRUE(run.engine.Run(*request));
+  EXPECT_TRUE(request->IsDownloadComplete());
+}
+
 /// They are looked for without end.
 struct ProxiesToCome : NoProxies {
   ProxyRoute GetRoute(const Welm::CStringT&, std::vector<ProxyInfo>&) override {

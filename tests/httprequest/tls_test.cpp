@@ -2,9 +2,8 @@
 #include <curl/curl.h>
 #include <gmock/gmock.h>
 
-#include <clocale>
-
 #include "httprequest/curl_request.h"
+#include "httprequest/url_parts.h"
 #include "platform/deployment.h"
 #include "tests/httprequest/engine.h"
 #include "tests/support/scripted_proxy.h"
@@ -115,14 +114,13 @@ TEST_F(Tls, EachServerOfARedirectProvesItsOwnName) {
 }
 
 TEST_F(Tls, AServersNameMayHoldAnyLetters) {
-  setlocale(LC_CTYPE, "C.UTF-8");  // libcurl converts such names only then
   WebService web({.names = {"xn--bcher-kva.example"}});
   const std::string port = std::to_string(web.Port());
   CHttpRequest request(7, "https://b\u00FCcher.example:" + port + "/", kGet);
+  EXPECT_EQ(CertifiedHost(request.GetURL()), "xn--bcher-kva.example");
   request.AddResolveEntry("xn--bcher-kva.example:" + port + ":127.0.0.1");
   ASSERT_TRUE(engine.Run(request));
   EXPECT_EQ(ResultOf(request), kNotFound);
-  setlocale(LC_CTYPE, "C");
 }
 
 TEST_F(Tls, ADuplicateOfTheHandleChecksAsWell) {
