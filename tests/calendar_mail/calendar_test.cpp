@@ -40,6 +40,14 @@ TEST_F(WrittenRequests, ExchangeIsAskedWithALoginOrAToken) {
   });
   EXPECT_EQ(request->GetRequestInfo().bearer, "t");
   EXPECT_TRUE(request->GetRequestInfo().userAndPassword.IsEmpty());
+
+  EXPECT_EQ(Sent<CalendarExchangeItemRequest>(9205,
+                                              [](auto& r) {
+                                                r.m_ewsUrl = "http://ews.example/";
+                                                r.m_itemId = "i";
+                                              }),
+            "")
+      << "in the clear";
 }
 
 std::string Error(const std::string& members) {

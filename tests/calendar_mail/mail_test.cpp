@@ -39,6 +39,34 @@ TEST_F(WrittenRequests, GraphAlwaysGetsIdsThatStay) {
   EXPECT_EQ(request->GetRequestInfo().bearer, "token");
 }
 
+/// Others could read it there.
+TEST_F(WrittenRequests, NoLoginLeavesInTheClear) {
+  CalendarIdRequest calendar(9620);
+  MailUploadRequest piece(12031);
+  MailPushRequest binding(12099);
+  calendar.m_calendarId = "c";
+  calendar.m_useAccessToken = true;
+  calendar.m_accessToken = piece.m_accessToken = binding.m_accessToken = "token";
+  MailGenericParams params;
+  params.m_cidCookie = "cid";
+  MailGenericRequest worded;
+  worded.m_params = &params;
+  worded.customRequestFunc = [](MailGenericParams&) { return true; };
+  worded.responseFunc = [](MailGenericRequest&) {};
+
+  for (const std::string server : {"https://x.example", "http://x.example"}) {
+    calendar.m_baseUrl = piece.m_uploadUrl = binding.m_serviceUrl = params.url = server;
+    for (BaseRequest* const record :
+         std::initializer_list<BaseRequest*>{&calendar, &piece, &binding, &worded}) {
+      const RequestPtr sent = core.typedRequests.Build(*record);
+      ASSERT_TRUE(sent) << record->m_typedRequestId;
+      const auto& info = sent->GetRequestInfo();
+      const bool tellsWhoAsks = !info.bearer.IsEmpty() || !info.cookies.empty();
+      EXPECT_EQ(tellsWhoAsks, server.starts_with("https")) << info.url;
+    }
+  }
+}
+
 /// Hosts may use a record again.
 TEST_F(WrittenRequests, TheOutcomeIsNotedAnewEachTime) {
   struct Lenient : MailMessageRequest {

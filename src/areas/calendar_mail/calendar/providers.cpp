@@ -1,6 +1,7 @@
 #include "areas/calendar_mail/calendar/service.h"
 
 #include "core/constants.h"
+#include "httprequest/url_parts.h"
 #include "platform/json.h"
 
 using namespace NV_webservice::httprequest;
@@ -18,8 +19,10 @@ Draft Begin(CNVWebServiceContext& context, const CalendarRow& row, const Text& s
   return {context, row.method, server, isOnServer ? "" : service, kTypedRequest};
 }
 
+/// In the clear, where others read along, it stays at home.
 bool AddToken(CHttpRequest& request, const CalendarRequest& r) {
-  return !r.m_useAccessToken || request.AddBearerAuthorization(r.m_accessToken.Reveal());
+  const bool isWanted = r.m_useAccessToken && IsHttps(request.GetURL());
+  return !isWanted || request.AddBearerAuthorization(r.m_accessToken.Reveal());
 }
 
 /// What Google's calendars and the own ones say of an error.
@@ -138,7 +141,9 @@ Draft BeginAtExchange(CNVWebServiceContext& context, const CalendarRow& row,
   return draft;
 }
 
+/// Without a login, Exchange answers nobody.
 bool AddExchangeLogin(CHttpRequest& request, const CalendarRequest& r) {
+  if (!IsHttps(request.GetURL())) return false;
   if (r.m_useAccessToken && !r.m_accessToken.IsEmpty()) return AddToken(request, r);
   constexpr int32_t kBasic = 1, kNtlm = 8, kNtlmScheme = 2;  // the first two are libcurl's
   const auto& exchange = dynamic_cast<const CalendarExchangeRequest&>(r);

@@ -2,6 +2,7 @@
 #include "areas/calendar_mail/mail/service.h"
 #include "areas/calendar_mail/own_requests.h"
 #include "areas/calendar_mail/reply_parts.h"
+#include "httprequest/url_parts.h"
 #include "requests/typed_row.h"
 
 namespace {
@@ -38,8 +39,10 @@ RequestPtr CreateGenericRequest(CNVWebServiceContext& context, MailGenericReques
              : AddProvidersPart(draft, p);
 
   RequestPtr request = draft.Finish();
-  if (!request || !request->AddCookie("cid", p.m_cidCookie) ||
-      !request->AddCookie("ver", p.m_verCookie)) {
+  if (!request) return nullptr;
+  // In the clear, they stay at home as the token does.
+  if (IsHttps(request->GetURL()) &&
+      !(request->AddCookie("cid", p.m_cidCookie) && request->AddCookie("ver", p.m_verCookie))) {
     return nullptr;
   }
   request->SetUserAgent("(KHTML, like Gecko)");

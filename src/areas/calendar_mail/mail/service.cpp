@@ -101,7 +101,7 @@ bool QuroMailWebService::AddLogin(CHttpRequest& request, const Kind& kind,
   const bool isLink = traits & kLink;  // somebody else may have worded it
   const bool isForeign = (kind.isGraph || isLink) && !LeadsTo(url, server) &&
                          !(isLink && m_core.context.MayKnowUser(url));
-  if (isForeign || (traits & kOpen)) return true;
+  if (isForeign || (traits & kOpen) || !IsHttps(url)) return true;
   const Welm::CSensitiveStringT& token =
       traits & kSession ? m_core.session.GetMemo(kWebSessionMemo).m_value : r.m_accessToken;
   if (!request.AddBearerAuthorization(token.Reveal())) return false;
