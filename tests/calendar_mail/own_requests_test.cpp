@@ -53,11 +53,13 @@ TEST_F(WrittenRequests, TheProductHelpsWithWriting) {
                                            r.m_sourceLanguage = "en";
                                            r.m_targetLanguage = "de";
                                            r.m_texts = {{1, "Hi"}, {10, "\""}};
+                                           r.m_flags = r.kRequestGzip;
                                          }),
             "POST https://texts.example/api/1.0/texts?app=mail "
             R"({"dst":"de","src":"en","texts":{"01":"Hi","10":"\""}} <x-qm-trackingid: {id}> )"
             "<Content-Type: application/json; charset=UTF-8> <X-Quro-App: mail> <X-Quro-Session;>");
   EXPECT_EQ(request->GetRequestInfo().bearer, "session");
+  EXPECT_TRUE(request->GetResponseOptions().gzip);
 }
 
 TEST_F(WrittenRequests, AgentsAcceptCalls) {

@@ -129,6 +129,7 @@ RequestPtr Translate(HubCore& core, const MailTranslationRequest& r, const char*
       .Header("X-Quro-App", "mail")
       .HeaderLine(r.m_session.empty() ? "X-Quro-Session;" : "X-Quro-Session: " + r.m_session)
       .Body(Welm::WriteJson(document), kNoContentType);
+  if (r.m_flags & r.kRequestGzip) draft.Gzip();
   return Decorated(draft.EndsWithOwner().ReplyHeaders().NoCommonHeaders().Finish(), r);
 }
 
