@@ -113,9 +113,23 @@ TEST_F(NotificationService, WritesContacts) {
   EXPECT_THAT(Asked(), ElementsAre("PUT /nws/calendar/1.0/contact/impersonated "
                                    R"({"contactId":"1","folderId":"","phoneNumbers":)"
                                    R"({"MobilePhone":"5"}})"));
-  web.On("/nws/calendar/1.0/folders/impersonated", {.body = "<html>"});
-  ASSERT_TRUE(service.NWS_ListFolders(id));
-  EXPECT_THAT(Heard(), ElementsAre("OnListContactFolders -1 0"));
+}
+
+TEST_F(NotificationService, TellsNoFoldersFromNoAnswer) {
+  struct Case {
+    const char* body;
+    const char* heard;
+  };
+  for (const Case& c :
+       {Case{R"({"code":0,"data":[{"folderId":"f","name":"Friends"},{"folderId":"g"}]})",
+             "OnListContactFolders 0 1"},
+        Case{R"({"code":0,"data":null})", "OnListContactFolders 0 0"},
+        Case{R"({"code":30096209,"data":null})", "OnListContactFolders -1 0"},
+        Case{"<html>", "OnListContactFolders -1 0"}}) {
+    web.On("/nws/calendar/1.0/folders/impersonated", {.body = c.body});
+    ASSERT_TRUE(service.NWS_ListFolders(id));
+    EXPECT_THAT(Heard(), ElementsAre(c.heard)) << c.body;
+  }
 }
 
 }  // namespace

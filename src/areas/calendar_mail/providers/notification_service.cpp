@@ -127,6 +127,22 @@ int32_t Unreadable(const GraphWebRequestBase& call) {
   return kUnreadable;
 }
 
+/// A user without folders has no data. False: the reply tells nothing of folders.
+bool ReadFolders(const Text& body, std::vector<ThirdPartyContactFolder>& folders) {
+  Json::Value json;
+  uint32_t error = 0;
+  if (!Welm::ParseJson(body, json) || !json.isObject()) return false;
+  Take(json, {{"code", error}});
+  const Json::Value& data = json["data"];
+  if (error || !(data.isArray() || data.isNull())) return false;
+  for (const Json::Value& element : data) {
+    ThirdPartyContactFolder folder{.m_source = kNotificationServiceContacts};
+    Take(element, {{"folderId", folder.m_id}, {"name", folder.m_displayName}});
+    if (!folder.m_id.empty() && !folder.m_displayName.empty()) folders.push_back(folder);
+  }
+  return true;
+}
+
 /// Of several phone numbers, the service only takes one.
 Json::Value FirstPhone(const ThirdPartyContact& contact) {
   Json::Value phones;
@@ -143,14 +159,7 @@ bool CQuroNWSWebService::NWS_ListFolders(Text& id) {
   return Send(256, draft.Finish(), id, [this](const Call& call) {
     int32_t code = call.m_result;
     std::vector<ThirdPartyContactFolder> folders;
-    uint32_t error = 0;
-    const Json::Value data = DataOf(call.m_responseBody, error);
-    if (!code && !data.isArray()) code = Unreadable(call);
-    for (const Json::Value& element : data) {
-      ThirdPartyContactFolder folder{.m_source = kNotificationServiceContacts};
-      Take(element, {{"folderId", folder.m_id}, {"name", folder.m_displayName}});
-      if (!folder.m_id.empty() && !folder.m_displayName.empty()) folders.push_back(folder);
-    }
+    if (!code && !ReadFolders(call.m_responseBody, folders)) code = Unreadable(call);
     if (m_contactsSink) m_contactsSink->OnListContactFolders(call.m_requestId, code, folders);
   });
 }
