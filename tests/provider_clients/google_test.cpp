@@ -127,7 +127,8 @@ TEST_F(GoogleClient, ListsEvents) {
   web.On("", {.body = R"({"accessRole":"owner","nextSyncToken":"s","items":[
       {"id":"1","start":{"date":"2024-03-05"},"end":{"date":"2024-03-06"},
        "extendedProperties":{"shared":{"qmMeetingNum":"5","QURO_ConferencePassword":"old"}},
-       "conferenceData":{"entryPoints":[{"entryPointType":"video","uri":"https://x.org/j/9?pwd=p"}]}},
+       "conferenceData":{"entryPoints":[{"entryPointType":"video","uri":"https://x.org/j/9?pwd=p"}]},
+       "attachments":[{"title":"Agenda","fileUrl":"https://x.org/a"},{"title":"Draft"}]},
       {"id":"2","attendees":[{"self":true,"responseStatus":"declined"}]}, {}]})"});
   ASSERT_TRUE(google.ListCalendar("t", "a@x.org", id));
   EXPECT_THAT(Heard(), ElementsAre("OnListCalendar 0 1 s 0"));
@@ -140,6 +141,8 @@ TEST_F(GoogleClient, ListsEvents) {
   EXPECT_EQ(event.m_meetingNumber, 5);
   EXPECT_EQ(event.m_conferencePassword, "p");
   EXPECT_EQ(event.m_accessRole, "owner");
+  ASSERT_EQ(event.m_attachments.size(), 1u);
+  EXPECT_EQ(event.m_attachments[0].m_attachmentName, "Agenda");
   EXPECT_EQ(event.m_recurrenceType, kGoogleSingle);
 
   struct Case {

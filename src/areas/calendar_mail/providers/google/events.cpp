@@ -90,6 +90,7 @@ void ReadAttachments(const Json::Value& json, std::vector<CalendarAttachmentItem
   for (const Json::Value& element : json) {
     CalendarAttachmentItem attachment;
     Take(element, {{"title", attachment.m_title}, {"fileUrl", attachment.m_fileUrl}});
+    attachment.m_attachmentName = attachment.m_title;  // where hosts find it at all providers
     if (!attachment.m_title.empty() && !attachment.m_fileUrl.empty()) {
       attachments.push_back(std::move(attachment));
     }
