@@ -215,6 +215,8 @@ TEST_F(GraphClient, WritesContacts) {
   web.On("/v1.0/me/contacts", {.status = 201, .body = R"({"id":"1"})"});
   ThirdPartyContact ann{.m_firstName = "Ann", .m_email = "a@x.org"};
   EXPECT_FALSE(graph.Graph_CreateContact(id, ann));
+  ann.m_phones = {{kMobilePhone, ""}};
+  EXPECT_FALSE(graph.Graph_CreateContact(id, ann));
   ann.m_phones = {{kHomePhone, "7"}, {kMobilePhone, "5"}};
   ASSERT_TRUE(graph.Graph_CreateContact(id, ann));
   EXPECT_THAT(Heard(), ElementsAre("OnContactsChanged 0 1"));
@@ -226,6 +228,8 @@ TEST_F(GraphClient, WritesContacts) {
   web.On("/v1.0/me/contactFolders/f/contacts/1", {.body = R"({"id":"1"})"});
   ann.m_id = "1";
   ann.m_folderId = "f";
+  ann.m_phones = {{kMobilePhone, ""}};
+  EXPECT_FALSE(graph.Graph_UpdateContact(id, ann)) << "it would take the number away";
   ann.m_phones = {{kBusinessPhone, "3"}, {kBusinessPhone, "4"}, {kHomePhone, "7"}};
   ASSERT_TRUE(graph.Graph_UpdateContact(id, ann));
   EXPECT_THAT(Heard(), ElementsAre("OnContactsChanged 0 1"));

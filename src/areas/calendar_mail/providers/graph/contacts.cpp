@@ -200,6 +200,7 @@ namespace {
 bool AddPhones(const ThirdPartyContact& contact, bool all, Json::Value& json) {
   if (contact.m_phones.empty()) return false;
   const auto& [type, number] = *contact.m_phones.begin();
+  if (number.empty()) return false;
   if (type == kMobilePhone) json["mobilePhone"] = number;
   if (type != kBusinessPhone && type != kHomePhone) return type == kMobilePhone;
   Json::Value& numbers = json[type == kBusinessPhone ? "businessPhones" : "homePhones"];
