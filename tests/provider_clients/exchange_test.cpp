@@ -350,6 +350,9 @@ TEST_F(ExchangeClient, ReadsAndWritesContacts) {
   EXPECT_THAT(Heard(), ElementsAre("OnContactChanged 0 Ann <A>"));
   EXPECT_THAT(web.Requests()[1].body, HasSubstr("<t:GivenName>Ann &lt;A&gt;</t:GivenName>"
                                                 "<t:PhoneNumbers><t:Entry Key='MobilePhone'>5<"));
+  web.On("/ews", {.status = 500});
+  ASSERT_TRUE(exchange.EWS_CreateContact(id, ann));
+  EXPECT_THAT(Heard(), ElementsAre("OnContactChanged 100000500 "));
 
   web.On("/ews", Answer("FindFolder",
                         "<m:RootFolder><t:Folders><t:ContactsFolder><t:FolderId Id=\"f\"/>"

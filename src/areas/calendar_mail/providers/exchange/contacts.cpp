@@ -295,7 +295,7 @@ Markup PhoneEntry(const Phone& phone) {
 void CQuroExchangeWebService::TellContact(const Reply& reply, const char* operation,
                                           ThirdPartyContact contact) {
   ThirdPartyContactList list{.m_source = kExchangeContacts};
-  int32_t code = CodeOfContacts(reply);
+  int32_t code = CodeOfContacts(reply) ? CodeOfTransfer(reply) : 0;
   if (!code) {
     const SoapReply soap(TrimmedBody(reply));
     const XmlElement* const item = Find(soap.Answer(operation), "m:Items/t:Contact/t:ItemId");
