@@ -189,6 +189,11 @@ TEST_F(ExchangeClient, NoticesThatItsLoginIsOutOfDate) {
   EXPECT_THAT(Heard(3), ElementsAre("OnFindItem 5031 0", "OnAuthenticationFailed 5037 401",
                                     "OnAuthenticationFailed 5037 401"));
 
+  // About the login for contacts, the calendar hears nothing.
+  ASSERT_TRUE(exchange.EWS_ListContactFolders(id));
+  EXPECT_THAT(Heard(2), ElementsAre(HasSubstr("OnListContactFolders"),  //
+                                    "OnAuthenticationFailed 5037 401"));
+
   // Other calls keep no headers of the reply, so the server is asked once more.
   ASSERT_TRUE(exchange.EWS_GetItem("1", "k", id, "", "", "tag"));
   EXPECT_THAT(Heard(3), ElementsAre(HasSubstr("OnGetItem"), "OnAuthenticationFailed 5037 401",

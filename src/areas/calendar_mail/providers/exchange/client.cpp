@@ -31,6 +31,11 @@ constexpr ReaderRow kReaders[] = {
     {198, "QEWS::RDF_EWS_DeclineItem"},
 };
 
+bool IsForContacts(const Reply& reply) {
+  const int32_t type = reply.Request().m_type;
+  return type >= 192 && type <= 197 && type != 196;
+}
+
 /// The ways to log in that a server offers, as a sum. False: it doesn't say.
 bool ReadMethods(const CHttpRequest& request, int32_t& methods) {
   std::vector<Welm::CStringT> offers;
@@ -113,7 +118,7 @@ void CQuroExchangeWebService::CheckMethod(const Reply& reply) {
   if (!isTold) {
     AskForMethods(id, true);
   } else if (!IsMethodAmong(methods)) {
-    TellRefusal();
+    TellRefusal(IsForContacts(reply));
   }
 }
 
@@ -123,9 +128,9 @@ bool CQuroExchangeWebService::IsMethodAmong(int32_t methods) const {
   return true;
 }
 
-void CQuroExchangeWebService::TellRefusal() {
+void CQuroExchangeWebService::TellRefusal(bool onlyForContacts) {
   constexpr int32_t kMethodGone = 5037;
-  if (m_sink) m_sink->OnAuthenticationFailed(kMethodGone, kUnauthorizedStatus);
+  if (m_sink && !onlyForContacts) m_sink->OnAuthenticationFailed(kMethodGone, kUnauthorizedStatus);
   if (m_contactsSink) m_contactsSink->OnAuthenticationFailed(kMethodGone, kUnauthorizedStatus);
 }
 

@@ -57,7 +57,7 @@ class CQuroExchangeWebService : public IQuroExchangeWebService, public HubServic
   bool AskForMethods(Text& id, bool afterRefusal);
   void CheckMethod(const Reply& reply);
   bool IsMethodAmong(int32_t methods) const;
-  void TellRefusal();
+  void TellRefusal(bool onlyForContacts = false);
 
   // The server's address, step by step.
   struct Search;
