@@ -7,7 +7,6 @@
 #include "areas/calendar_mail/providers/contact_phones.h"
 #include "core/constants.h"
 #include "platform/json.h"
-#include "platform/log.h"
 #include "result_codes.h"
 
 using namespace NV_webservice::httprequest;
@@ -122,8 +121,8 @@ ThirdPartyContact ReadContact(const Json::Value& json) {
 }
 
 int32_t Unreadable(const GraphWebRequestBase& call) {
-  Welm::Log(Welm::LogLevel::Error, "3REVA - [CQuroNWSWebService] can't read the reply to ",
-            call.m_typedRequestId, ", size: ", call.m_responseBody.size());
+  LogContactReply(Welm::LogLevel::Error, call,
+                  "failed to parse, result: 0, data: ", int64_t(call.m_responseBody.size()));
   return kUnreadable;
 }
 
@@ -268,8 +267,5 @@ bool CQuroNWSWebService::NWS_UpdateContact(Text& id, const ThirdPartyContact& co
 bool CQuroNWSWebService::NWS_DeleteContact(Text& id, const Text& contactId) {
   Draft draft = AskForContacts(kDelete, g_NwsContactImpersonatedPath);
   draft.Needs(contactId).Query("contactID", Escaped(contactId));
-  return Send(261, draft.Finish(), id, [](const Call& call) {
-    Welm::Log(Welm::LogLevel::Info,
-              "3REVA - [CQuroNWSWebService] deleted a contact, result: ", call.m_result);
-  });
+  return Send(261, draft.Finish(), id, [](const Call&) {});
 }

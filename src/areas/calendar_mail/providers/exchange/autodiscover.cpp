@@ -66,6 +66,7 @@ bool CQuroExchangeWebService::Discover(const Search& search, Text& id) {
   RequestPtr request = draft.Finish();
   if (isSafe) request = WithLogin(std::move(request), kExchangeNtlm);
   return Submit(m_core, id, std::move(request), [this, search](Reply& reply) {
+    LogReply(reply);
     OnDiscovered(search, reply);
     if (reply.Status() == kUnauthorizedStatus) CheckMethod(reply);
   });

@@ -1,5 +1,7 @@
 #include "areas/calendar_mail/providers/exchange/client.h"
 
+#include <algorithm>
+
 #include "areas/calendar_mail/providers/exchange/soap_reply.h"
 #include "platform/log.h"
 
@@ -9,31 +11,53 @@ using Welm::LogLevel;
 
 namespace {
 
+constexpr char kCalendar[] = "QEWS::RDF_EWS_Calendar",
+               kContacts[] = "QEWS::RDF_EWS_ContactsRequest";
+
 constexpr ReaderRow kReaders[] = {
-    {180, "QEWS::RDF_EWS_Autodiscover"},
-    {181, "QEWS::RDF_EWS_Autodiscover"},
-    {182, "QEWS::RDF_EWS_Autodiscover"},
-    {183, "QEWS::RDF_EWS_FindItem"},
-    {184, "QEWS::RDF_EWS_GetItem"},
-    {185, "QEWS::RDF_EWS_GetItems"},
-    {186, "QEWS::RDF_EWS_CreateItem"},
-    {187, "QEWS::RDF_EWS_DeleteItem"},
+    {180, "QEWS::RDF_EWS_Autodiscover", kCalendar},
+    {181, "QEWS::RDF_EWS_Autodiscover", kCalendar},
+    {182, "QEWS::RDF_EWS_Autodiscover", kCalendar},
+    {183, "QEWS::RDF_EWS_FindItem", kCalendar},
+    {184, "QEWS::RDF_EWS_GetItem", kCalendar},
+    {185, "QEWS::RDF_EWS_GetItems", kCalendar},
+    {186, "QEWS::RDF_EWS_CreateItem", kCalendar},
+    {187, "QEWS::RDF_EWS_DeleteItem", kCalendar},
     {188, "QEWS::RDF_EWS_GetAuthenticationMethods"},
-    {189, "QEWS::RDF_EWS_GetServerTimeZoneInfo"},
-    {190, "QEWS::RDF_EWS_UpdateItem"},
-    {191, "QEWS::RDF_EWS_UpdateItems"},
-    {192, "QEWS::RDF_EWS_RetrieveContactsIds"},
-    {193, "QEWS::RDF_EWS_RetrieveAllContacts"},
-    {194, "QEWS::RDF_EWS_CreateContact"},
-    {195, "QEWS::RDF_EWS_AddPhoneNumber"},
-    {196, "QEWS::RDF_EWS_GetFolderProperties"},
-    {197, "QEWS::RDF_EWS_ListContactFolders"},
-    {198, "QEWS::RDF_EWS_DeclineItem"},
+    {189, "QEWS::RDF_EWS_GetServerTimeZoneInfo", kCalendar},
+    {190, "QEWS::RDF_EWS_UpdateItem", kCalendar},
+    {191, "QEWS::RDF_EWS_UpdateItems", kCalendar},
+    {192, "QEWS::RDF_EWS_RetrieveContactsIds", kContacts},
+    {193, "QEWS::RDF_EWS_RetrieveAllContacts", kContacts},
+    {194, "QEWS::RDF_EWS_CreateContact", kContacts},
+    {195, "QEWS::RDF_EWS_AddPhoneNumber", kContacts},
+    {196, "QEWS::RDF_EWS_GetFolderProperties", kCalendar},
+    {197, "QEWS::RDF_EWS_ListContactFolders", kContacts},
+    {198, "QEWS::RDF_EWS_DeclineItem", kCalendar},
 };
 
 bool IsForContacts(const Reply& reply) {
   const int32_t type = reply.Request().m_type;
-  return type >= 192 && type <= 197 && type != 196;
+  return std::ranges::find(kReaders, type, &ReaderRow::type)->group == kContacts;
+}
+
+/// What the log says of requests that have left, before their ids.
+struct SentLine {
+  int32_t type;
+  const char* words;
+};
+
+constexpr SentLine kSentLines[] = {
+    {188, "[3REVA - CQuroExchangeWebService::EWS_GetAuthenticationMethods_Internal] requestID: "},
+    {192,
+     "[qp_common] [3REVA CQuroExchangeWebService::EWS_GetRequestForRetrieveContactsIds] reqid: "},
+    {193, "[3REVA - CQuroExchangeWebService::EWS_RetrieveAllContacts] requestID: "},
+    {194, "[qp_common] [3REVA CQuroExchangeWebService::EWS_CreateContact] reqID: "},
+};
+
+void LogSent(int32_t type, const Welm::CStringT& id) {
+  const auto* const line = std::ranges::find(kSentLines, type, &SentLine::type);
+  if (line != std::end(kSentLines)) Log(LogLevel::Info, line->words, id);
 }
 
 /// The ways to log in that a server offers, as a sum. False: it doesn't say.
@@ -100,11 +124,29 @@ RequestPtr CQuroExchangeWebService::WithLogin(RequestPtr request, int32_t method
 
 bool CQuroExchangeWebService::Send(Draft draft, Text& id, ReplyReader read) {
   draft.NoCommonHeaders().RefuseIf(!m_sink);
-  return Submit(m_core, id, WithLogin(draft.Finish(), m_method),
-                [this, read = std::move(read)](Reply& reply) {
-                  read(reply);
-                  if (reply.Status() == kUnauthorizedStatus) CheckMethod(reply);
-                });
+  const int32_t type = draft.Request().m_type;
+  const bool isSent = Submit(m_core, id, WithLogin(draft.Finish(), m_method),
+                             [this, read = std::move(read)](Reply& reply) {
+                               LogReply(reply);
+                               read(reply);
+                               if (reply.Status() == kUnauthorizedStatus) CheckMethod(reply);
+                             });
+  if (isSent) LogSent(type, id);
+  return isSent;
+}
+
+void CQuroExchangeWebService::LogReply(const Reply& reply) {
+  const bool isForContacts = IsForContacts(reply);
+  if (reply.Status() == kUnauthorizedStatus) {
+    Log(LogLevel::Error,
+        isForContacts ? "[3REVA - CQuroExchangeWebService::RequestDoneFor_EWS_ContactsRequest]"
+                      : "[CQuroExchangeWebService::RequestDoneFor_EWS_Calendar]",
+        " Auth Failed! GetRetCode: 401");
+  }
+  if (isForContacts) return;
+  Log(LogLevel::Info,
+      "[CQuroExchangeWebService::RequestDoneFor_EWS_Calendar] ret: ", reply.Status(),
+      ", type: ", reply.Request().m_type);
 }
 
 // Whether the server still offers the account's way to log in.
@@ -113,8 +155,9 @@ void CQuroExchangeWebService::CheckMethod(const Reply& reply) {
   int32_t methods = 0;
   Text id;
   const bool isTold = ReadMethods(reply.Request(), methods);
-  Log(LogLevel::Error, "3REVA - [CQuroExchangeWebService] refused, offered methods: ", methods,
-      ", own method: ", m_method);
+  Log(LogLevel::Info,
+      "[3REVA - CQuroExchangeWebService::CheckEWSSupportAuthMethod] authenticationMethods: ",
+      methods, ", has method: ", int(isTold), ", original method: ", m_method);
   if (!isTold) {
     AskForMethods(id, true);
   } else if (!IsMethodAmong(methods)) {
@@ -139,14 +182,20 @@ bool CQuroExchangeWebService::AskForMethods(Text& id, bool afterRefusal) {
   Draft draft = Get(m_core.context, m_account.ewsUrl, "", 188);
   draft.NoCommonHeaders().ReplyHeaders().FreshConnection().Policy(ExchangePolicy());
   draft.RefuseIf(!m_sink);
-  return Submit(m_core, id, draft.Finish(), [this, afterRefusal](Reply& reply) {
+  const bool isSent = Submit(m_core, id, draft.Finish(), [this, afterRefusal](Reply& reply) {
     int32_t methods = 0;
     const bool isTold = !reply.HasFailed() && ReadMethods(reply.Request(), methods);
+    const int32_t code = isTold ? 0 : CodeOfTransfer(reply);
+    Log(LogLevel::Info,
+        "[3REVA - CQuroExchangeWebService::RequestDoneFor_EWS_GetAuthenticationMethods] ",
+        "requestID: ", reply.Id(), ", response code: ", reply.Status(),
+        ", auth changed: ", int(afterRefusal), ", result: ", code);
     if (afterRefusal) {
       if (isTold && !IsMethodAmong(methods)) TellRefusal();
     } else if (m_sink) {
-      const int32_t code = isTold ? 0 : CodeOfTransfer(reply);
       m_sink->OnAuthenticationMethods(reply.Id(), code, methods);
     }
   });
+  if (isSent) LogSent(188, id);
+  return isSent;
 }

@@ -55,6 +55,7 @@ class CQuroExchangeWebService : public IQuroExchangeWebService, public HubServic
   RequestPtr WithLogin(RequestPtr request, int32_t method) const;
   bool Send(Draft draft, Text& id, ReplyReader read);
   bool AskForMethods(Text& id, bool afterRefusal);
+  static void LogReply(const Reply& reply);
   void CheckMethod(const Reply& reply);
   bool IsMethodAmong(int32_t methods) const;
   void TellRefusal(bool onlyForContacts = false);

@@ -8,11 +8,13 @@
 
 using namespace NV_webservice::httprequest;
 using Text = Welm::CStringT;
+using Welm::Log;
+using Welm::LogLevel;
 
 namespace {
 
 constexpr char kMessages[] = "http://schemas.microsoft.com/exchange/services/2006/messages";
-constexpr int32_t kFindFolders = 197;  // a request type
+constexpr int32_t kCreateContact = 194, kFindFolders = 197;  // types of requests
 constexpr int32_t kServerError = 500, kServerBusy = 5036;
 
 /// 0: there is a text to read.
@@ -34,8 +36,8 @@ bool HasTooManyRequests(const SoapReply& soap) {
 
 int32_t Unreadable(const Reply& reply) {
   const int32_t code = CodeOfTransfer(reply);
-  Welm::Log(Welm::LogLevel::Error, "[3REVA CQuroExchangeWebService] no contacts, result: ", code,
-            ", reqid: ", reply.Id(), ", size: ", reply.Body().size());
+  Log(LogLevel::Error, "[3REVA CQuroExchangeWebService] no contacts, result: ", code,
+      ", reqid: ", reply.Id(), ", size: ", reply.Body().size());
   return code;
 }
 
@@ -170,6 +172,9 @@ void CQuroExchangeWebService::OnContactIds(const ContactPage& page, const Reply&
   const XmlElement* const folder = Find(answer, "m:RootFolder");
   const bool isOfAnother = page.account != m_accountNumber;
   int32_t code = isOfAnother ? ResultCode::kNoReply : CodeOfContacts(reply);
+  Log(LogLevel::Info, "[qp_common] ",
+      "[3REVA CQuroExchangeWebService::RequestDoneFor_EWS_RetrieveContactsIds] result: ", code,
+      ", reqid : ", reply.Id(), ", folderid : ", page.folderId, ", offset: ", page.offset);
   ContactPage again = page;
   again.id = reply.Id();
   Text id;
@@ -227,6 +232,9 @@ ThirdPartyContact ReadContact(const XmlElement* element) {
 int32_t ReadContacts(const SoapReply& soap, std::vector<ThirdPartyContact>& contacts) {
   for (const XmlElement* answer : FindAll(soap.Answers("GetItem"), "m:GetItemResponseMessage")) {
     if (AttributeOf(answer, "ResponseClass") == "Error") {
+      Log(LogLevel::Error,
+          "[3REVA - CQuroExchangeWebService::ParseEWSContactsData] ResponseClass is error, code: ",
+          TextOf(Find(answer, "m:ResponseCode")));
       contacts.clear();
       return kServerBusy;
     }
@@ -241,6 +249,11 @@ int32_t ReadContacts(const SoapReply& soap, std::vector<ThirdPartyContact>& cont
 bool CQuroExchangeWebService::EWS_RetrieveAllContacts(Text& id,
                                                       const std::vector<ThirdPartyContactId>& ids,
                                                       const Text& folderId) {
+  if (!m_sink || !m_contactsSink) {
+    Log(LogLevel::Error,
+        "[3REVA - CQuroExchangeWebService::EWS_RetrieveAllContacts] Please call INIT first!");
+    return false;
+  }
   Markup items;
   for (const ThirdPartyContactId& item : ids) items += EwsItemId(item.m_id, item.m_changeKey);
   const Markup get =
@@ -252,6 +265,9 @@ bool CQuroExchangeWebService::EWS_RetrieveAllContacts(Text& id,
   return Send(ContactMessage(193, get), id, [this, folderId](Reply& reply) {
     ThirdPartyContactList list{.m_source = kExchangeContacts};
     int32_t code = CodeOfContacts(reply);
+    Log(LogLevel::Info,
+        "[3REVA-CQuroExchangeWebService::RequestDoneFor_EWS_RetrieveAllContacts] result: ", code,
+        ", reqid: ", reply.Id(), ", folderid: ", folderId);
     const SoapReply soap(TrimmedBody(reply));
     if (code == kServerError && HasTooManyRequests(soap)) code = kServerBusy;
     if (!code)
@@ -296,6 +312,9 @@ void CQuroExchangeWebService::TellContact(const Reply& reply, const char* operat
                                           ThirdPartyContact contact) {
   ThirdPartyContactList list{.m_source = kExchangeContacts};
   int32_t code = CodeOfContacts(reply) ? CodeOfTransfer(reply) : 0;
+  Log(LogLevel::Info, "[qp_common] [3REVA CQuroExchangeWebService::RequestDoneFor_EWS_",
+      reply.Request().m_type == kCreateContact ? "CreateContact" : "AddPhoneNumber",
+      "] result: ", code, ", reqid: ", reply.Id(), ", folderid: ", contact.m_folderId);
   if (!code) {
     const SoapReply soap(TrimmedBody(reply));
     const XmlElement* const item = Find(soap.Answer(operation), "m:Items/t:Contact/t:ItemId");
@@ -321,7 +340,7 @@ bool CQuroExchangeWebService::EWS_CreateContact(Text& id, const ThirdPartyContac
       XmlIfSet("<t:EmailAddresses><t:Entry Key='EmailAddress1'>$</t:Entry></t:EmailAddresses>",
                contact.m_email),
       PhoneEntry(phone), XmlIfSet("<t:Surname>$</t:Surname>", contact.m_lastName));
-  return Send(ContactMessage(194, create), id,
+  return Send(ContactMessage(kCreateContact, create), id,
               [this, contact](Reply& reply) { TellContact(reply, "CreateItem", contact); });
 }
 

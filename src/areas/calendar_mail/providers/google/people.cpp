@@ -76,15 +76,17 @@ bool ReadGooglePerson(const Json::Value& json, ThirdPartyContact& contact) {
          !contact.m_phones.empty() || !contact.m_otherPhones.empty();
 }
 
-int32_t ReadPeople(Reply& reply, const std::function<bool(const Json::Value& json)>& read) {
+/// The name is the log's.
+int32_t ReadPeople(const char* name, Reply& reply,
+                   const std::function<bool(const Json::Value& json)>& read) {
   constexpr int32_t kGood = 200, kCreated = 201;
   const bool isGood = reply.Status() == kGood || reply.Status() == kCreated;
   const int32_t code =
       ReadFromGoogle(reply, [&](const Json::Value& json) { return isGood && read(json); });
   if (code) {
-    Welm::Log(Welm::LogLevel::Error,
-              "3REVA - [CQuroGoogleWebAPI] can't read contacts, reqid: ", reply.Id(),
-              ", size: ", reply.Body().size());
+    Welm::Log(Welm::LogLevel::Error, "3REVA - [CQuroGoogleWebAPI::OnResponseFor_", name,
+              "] Failed to parse response data, result 0, data: ", reply.Body().size(),
+              ", reqid: ", reply.Id());
   }
   return code;
 }
@@ -113,7 +115,7 @@ bool CQuroGoogleWebAPI::ListFolders(const Secret& token, Text& id) {
   draft.Path(g_GoogleMyContactsGroup).Query("groupFields", Escaped("memberCount,name"));
   return SendForContacts(draft, id, [this](Reply& reply) {
     std::vector<ThirdPartyContactFolder> folders;
-    const int32_t code = ReadPeople(reply, [&](const Json::Value& json) {
+    const int32_t code = ReadPeople("ListFolders", reply, [&](const Json::Value& json) {
       ThirdPartyContactFolder folder{.m_source = kGoogleContacts, .m_memberCount = -1};
       Take(json, {{"resourceName", folder.m_id},
                   {"formattedName", folder.m_displayName},
@@ -137,7 +139,7 @@ bool CQuroGoogleWebAPI::RetrieveAllContacts(const Secret& token, const Text& pag
   return SendForContacts(draft, id, [this](Reply& reply) {
     ThirdPartyContactList list{.m_source = kGoogleContacts};
     Text nextPage;
-    const int32_t code = ReadPeople(reply, [&](const Json::Value& json) {
+    const int32_t code = ReadPeople("RetrieveAllContacts", reply, [&](const Json::Value& json) {
       Take(json, {{"nextPageToken", nextPage}});
       if (!json.isObject() || json.isMember("error")) return false;
       for (const Json::Value& person : Welm::Member(json, "connections")) {
@@ -157,8 +159,9 @@ bool CQuroGoogleWebAPI::RetrieveAllContacts(const Secret& token, const Text& pag
 void CQuroGoogleWebAPI::TellContact(Reply& reply) {
   ThirdPartyContactList list{.m_source = kGoogleContacts};
   ThirdPartyContact contact;
-  const int32_t code =
-      ReadPeople(reply, [&](const Json::Value& json) { return ReadGooglePerson(json, contact); });
+  const int32_t code = ReadPeople("ChangeContact", reply, [&](const Json::Value& json) {
+    return ReadGooglePerson(json, contact);
+  });
   if (!code) list.m_contacts.push_back(std::move(contact));
   if (m_contactsSink) m_contactsSink->OnContactChanged(reply.Id(), code, list);
 }
@@ -240,7 +243,7 @@ bool CQuroGoogleWebAPI::Repeat(const Update& update) {
       .Id(update.id);
   Text id;
   return SendForContacts(draft, id, [this, update, phone](Reply& reply) {
-    const int32_t code = ReadPeople(reply, [&](const Json::Value& json) {
+    const int32_t code = ReadPeople("ChangeContact", reply, [&](const Json::Value& json) {
       const Json::Value& phones = Welm::Member(json, "phoneNumbers");
       if (!json.isObject() || !(phones.isNull() || phones.isArray())) return false;
       Json::Value person = json;

@@ -63,7 +63,7 @@ class CQuroGraphWebService : public IQuroGraphWebService, public HubService, pri
 
   Draft Contacts(HttpMethod method);
   Draft& Page(Draft& draft, const Text& folderId);
-  bool SendContact(int32_t typedId, Draft& draft, Text& id);
+  bool SendContact(int32_t typedId, Draft& draft, bool isComplete, Text& id);
   void TellContact(const Call& call);
   /// How a folder's page has ended. Microsoft may want to be left alone for a while.
   int32_t ResultOfPage(const Call& call, const Text& folderId);

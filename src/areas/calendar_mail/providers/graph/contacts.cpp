@@ -7,6 +7,8 @@
 
 using namespace NV_webservice::httprequest;
 using Text = Welm::CStringT;
+using Welm::Log;
+using Welm::LogLevel;
 using Welm::Take;
 
 Draft CQuroGraphWebService::Contacts(HttpMethod method) {
@@ -117,9 +119,7 @@ int32_t CQuroGraphWebService::ResultOfPage(const Call& call, const Text& folderI
     m_patience.erase(folderId);
     return 0;
   }
-  Welm::Log(Welm::LogLevel::Error,
-            "3REVA - [CQuroGraphWebService] no contacts, result: ", call.m_result,
-            ", reqid: ", call.m_requestId);
+  LogContactReply(LogLevel::Error, call, "error str: ", call.m_result);
   if (uint32_t(call.m_result) % 1000 != kTooManyRequests) return call.m_result;
   m_patience[folderId] = call.m_retryAfterText;
   return kNoPatience;
@@ -127,6 +127,9 @@ int32_t CQuroGraphWebService::ResultOfPage(const Call& call, const Text& folderI
 
 bool CQuroGraphWebService::Graph_RetrieveAllContacts(Text& id, const Text& folderId,
                                                      const Text& nextLink) {
+  Log(LogLevel::Info,
+      "3REVA - [CQuroGraphWebService::Graph_RetrieveAllContacts] folderID: ", folderId,
+      ", nextlink: ", nextLink.size());
   Draft draft = Contacts(kGet);
   if (nextLink.empty()) {
     draft.Path("me");
@@ -159,7 +162,7 @@ bool CQuroGraphWebService::Graph_RefreshContacts(const Text& folderId, const Tex
     FollowLink(draft, deltaLink);
   }
   Text id;
-  return Send(176, Page(draft, folderId).Finish(), id, [this, folderId](const Call& call) {
+  const auto tell = [this, folderId](const Call& call) {
     ThirdPartyContactList list{.m_source = kGraphContacts};
     Links links;
     int32_t code = ResultOfPage(call, folderId);
@@ -172,7 +175,11 @@ bool CQuroGraphWebService::Graph_RefreshContacts(const Text& folderId, const Tex
     if (!list.m_contacts.empty() && sink) sink->OnContactsChanged(call.m_requestId, code, list);
     if (!list.m_removed.empty() && sink) sink->OnContactsRemoved(call.m_requestId, code, list);
     if (sink) sink->OnRefreshDone(call.m_requestId, code, list, folderId);
-  });
+  };
+  if (!Send(176, Page(draft, folderId).Finish(), id, tell)) return false;
+  Log(LogLevel::Info, "3REVA - [CQuroGraphWebService::Graph_RefreshContacts] Emit request:", id,
+      ", folderid: ", folderId);
+  return true;
 }
 
 bool CQuroGraphWebService::Graph_GetContact(const Text& path, const Text& action) {
@@ -180,9 +187,13 @@ bool CQuroGraphWebService::Graph_GetContact(const Text& path, const Text& action
   AddPath(draft, path).Query("$select", g_GraphContactsSelect);
   const bool isAwaited = action == "create" || action == "update";
   Text id;
-  return Send(175, draft.Finish(), id, [this, isAwaited](const Call& call) {
+  const auto tell = [this, isAwaited](const Call& call) {
     if (isAwaited) TellContact(call);
-  });
+  };
+  if (!Send(175, draft.Finish(), id, tell)) return false;
+  Log(LogLevel::Info, "3REVA - [CQuroGraphWebService::Graph_GetContact] Emit request:", id,
+      ", notificationAction: ", action);
+  return true;
 }
 
 void CQuroGraphWebService::TellContact(const Call& call) {
@@ -194,6 +205,8 @@ void CQuroGraphWebService::TellContact(const Call& call) {
 // Writing.
 
 namespace {
+
+constexpr int32_t kCreateContact = 172, kUpdateContact = 173;
 
 /// The member for the kind of the contact's first number, with all numbers of that kind or with
 /// just that one. False: there is none, or Microsoft keeps no such numbers.
@@ -213,7 +226,12 @@ bool AddPhones(const ThirdPartyContact& contact, bool all, Json::Value& json) {
 
 }  // namespace
 
-bool CQuroGraphWebService::SendContact(int32_t typedId, Draft& draft, Text& id) {
+bool CQuroGraphWebService::SendContact(int32_t typedId, Draft& draft, bool isComplete, Text& id) {
+  if (!isComplete) {
+    Log(LogLevel::Error, "[3REVA - CQuroGraphRequestFactory::Compose",
+        typedId == kCreateContact ? "Create" : "Update", "ContactRequest] required feild empty!");
+  }
+  draft.RefuseIf(!isComplete);
   return Send(typedId, draft.Finish(), id, [this](const Call& call) { TellContact(call); });
 }
 
@@ -231,8 +249,8 @@ bool CQuroGraphWebService::Graph_CreateContact(Text& id, const ThirdPartyContact
   if (!contact.m_folderId.empty()) {
     draft.Path("contactFolders").Segment(Escaped(contact.m_folderId));
   }
-  draft.Path("contacts").RefuseIf(!hasPhone).Needs(contact.m_firstName).Json(json);
-  return SendContact(172, draft, id);
+  draft.Path("contacts").Json(json);
+  return SendContact(kCreateContact, draft, hasPhone && !contact.m_firstName.empty(), id);
 }
 
 bool CQuroGraphWebService::Graph_UpdateContact(Text& id, const ThirdPartyContact& contact) {
@@ -243,7 +261,6 @@ bool CQuroGraphWebService::Graph_UpdateContact(Text& id, const ThirdPartyContact
       .Segment(Escaped(contact.m_folderId))
       .Path("contacts")
       .Segment(Escaped(contact.m_id))
-      .RefuseIf(!hasPhone)
       .Json(json);
-  return SendContact(173, draft, id);
+  return SendContact(kUpdateContact, draft, hasPhone, id);
 }
