@@ -83,7 +83,6 @@ bool commuter_upldsession::LoadState() {
   UploadState state;
   if (!Welm::ReadFile(m_statePath, bytes) || !state.Read(bytes, params.keyText)) return false;
   if (FileVersion{state.fileSize, state.fileTime} != m_version) return false;
-  m_hasStalled = state.ends >= 2 && state.lastResult == kExpired;
   m_digest = state.digest;
   m_state = std::move(state);
   return true;
@@ -299,7 +298,8 @@ std::function<int32_t()> commuter_upldsession::Commit() {
 /// Where uploads have stalled time and again, they go slowly.
 int64_t commuter_upldsession::SpeedLimit(bool isLimited) const {
   const int64_t limit = commuter_curlsession::SpeedLimit(isLimited);
-  if (!m_hasStalled) return limit;
+  const bool hasStalled = m_state && m_state->ends >= 2 && m_state->lastResult == kExpired;
+  if (!hasStalled) return limit;
   const int64_t cap = m_isConfirmed ? kPartLimit : kFirstPartLimit;
   return limit ? std::min(limit, cap) : cap;
 }

@@ -73,7 +73,6 @@ class commuter_upldsession final : public commuter_curlsession {
   Attempt m_attempts[2];
   bool m_isConfirmed = false;  // the server has taken a part, or begun the upload, in this run
   bool m_isDone = false;
-  bool m_hasStalled = false;  // time and again
   bool m_hasNews = false;
   bool m_hasMoved = false;  // since a connection broke
   bool m_isSourceBroken = false;

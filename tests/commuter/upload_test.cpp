@@ -1,12 +1,15 @@
 // Large uploads in parts.
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <atomic>
 #include <fstream>
 #include <set>
 
+#include "commuter/context.h"
 #include "commuter/state_file.h"
+#include "commuter/upload.h"
 #include "crypto/core/hashes.h"
 #include "include/downloading_progress.h"
 #include "platform/deployment.h"
@@ -129,6 +132,39 @@ TEST_F(UploadTest, AnotherRunSendsOnlyWhatIsMissing) {
     for (const int number : remembered) EXPECT_EQ(sent.contains(number), isForgotten) << number;
     EXPECT_TRUE(StateFiles().empty());
   }
+}
+
+TEST_F(UploadTest, ANewVersionIsNotSlowBecauseTheOldOneHasStalled) {
+  const auto request = Request();
+  commuter::commuter_sink_t sink;
+  using Params = commuter::commuter_session_params;
+  const Params params{.kind = Params::kUpload,
+                      .url = web.Url("/upload"),
+                      .localPath = source,
+                      .flags = commuter::kSingleStream,
+                      .keyText = key,
+                      .uploadInfo = {.userJid = "u@x", .shareJid = "s@x"}};
+  struct stat status {};
+  ASSERT_EQ(stat(source.c_str(), &status), 0);
+  commuter::UploadState state{
+      .createdAt = Welm::Time::Now(),
+      .fileSize = status.st_size,
+      .fileTime = int64_t(status.st_mtim.tv_sec) * 1'000'000 + status.st_mtim.tv_nsec / 1000,
+      .ends = 2,
+      .lastResult = commuter::kExpired,
+      .metadata = "m",
+      .uploadId = "u"};
+  state.Divide();
+  std::ofstream(commuter::make_upload_state_path(source, params.uploadInfo), std::ios::binary)
+      << state.Write(key);
+
+  commuter::commuter_upldsession session(sink, params, *request);
+  ASSERT_EQ(session.Prepare(), 0);
+  EXPECT_GT(session.SpeedLimit(false), 0);
+
+  std::ofstream(source, std::ios::binary) << file << "more";
+  ASSERT_EQ(session.Prepare(), 0);
+  EXPECT_EQ(session.SpeedLimit(false), 0);
 }
 
 /// Another program saves a new version each time when the file has just been opened.
