@@ -119,6 +119,11 @@ TEST_F(FileServiceTest, SaysWhatItWants) {
                                           .match = true},
                                          id);
        }},
+      {"GET /file/f/attach/preview/?v=6.0.2.33403",
+       [&] {
+         return files.DownloadAttachment(
+             {.localPath = target, .fileId = "f", .attachKind = AttachmentKind::kPreview}, id);
+       }},
       {"GET /any?sig=1",
        [&] {
          return files.DownloadFileFromURL(

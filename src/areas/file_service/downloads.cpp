@@ -73,14 +73,12 @@ std::string AttachmentPath(AttachmentKind kind) {
 
 RequestPtr CreateDownloadAttachmentRequest(FilePlace& at, const AttachmentDownloadParams_s& p) {
   const bool isEmoji = p.business == FileBusiness::kCustomEmoji && !p.emojiName.empty();
+  const Text& name = isEmoji ? p.emojiName : p.attachName;
   const Text target = SanitizeDownloadPath(p.localPath);
   FileDraft draft(at, FileCall::kDownloadAttachment, kGet, at.Server(p.server), "file");
-  draft.Segment(p.fileId)
-      .Path(AttachmentPath(p.attachKind) + "/")
-      .Segment(isEmoji ? p.emojiName : p.attachName)
-      .Version()
-      .Flag("match", p.match)
-      .Business(p.business);
+  draft.Segment(p.fileId).Path(AttachmentPath(p.attachKind) + "/");
+  if (!name.empty()) draft.Segment(name);  // a preview needs none
+  draft.Version().Flag("match", p.match).Business(p.business);
   if (IsDecryptedByService(p.business)) draft.Query("decryptType", 1);
   if (at.isPhone) draft.Bearer(p.phoneBearerToken);
   return draft.ToFile(target, 1, ResponseOptions{})
