@@ -94,7 +94,8 @@ int32_t CNVCUrlRequest::JudgeStatus() const {
   if (m_reply.curlCode == CURLE_OK) return isWhole ? 200 : int32_t(status);
 
   const bool brokeOff = status / 100 == 2;
-  if (brokeOff && (m_handedOver || !m_info.downloadToFile)) return kBrokenOff;
+  if (brokeOff && !m_info.downloadToFile) return kBrokenOff;
+  if (m_handedOver && status == 206) return 200;
   const bool refusedByProxy =
       status == 0 && Info<long>(m_handle.get(), CURLINFO_HTTP_CONNECTCODE) == 407;
   return m_handedOver && refusedByProxy ? 407 : int32_t(status);
@@ -254,7 +255,9 @@ bool CNVCUrlRequest::IsSlowToFinish() const {
 
 void CNVCUrlRequest::Finish() {
   if (m_webSocket) m_webSocket->End();
-  if (m_handedOver && m_info.downloadToFile) m_reply.downloadComplete = m_reply.status == 200;
+  if (m_handedOver && m_info.downloadToFile) {
+    m_reply.downloadComplete = m_reply.status == 200 && m_reply.curlCode == CURLE_OK;
+  }
   if (m_body && !Succeeds([&] { return FinishBody(), true; })) DropBody(m_reply);
 }
 

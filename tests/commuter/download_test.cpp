@@ -253,7 +253,7 @@ TEST_F(DownloadTest, TwoDownloadsToOnePlaceDoNotMeet) {
 
 TEST_F(DownloadTest, WhatServersRefuseIsTold) {
   const std::tuple<int, int, uint32_t> cases[] = {
-      {404, 404, 100'000'404}, {500, 500, 100'000'500}, {204, -1, 100'002'000}};
+      {404, 404, 100'000'404}, {500, 500, 100'000'500}, {204, -1, 100'002'204}};
   for (const auto& [answer, status, code] : cases) {
     web.On("/x", {.status = answer, .headers = {"x-qm-why: gone"}, .body = "an error page"});
     TransferRun run;

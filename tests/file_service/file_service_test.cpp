@@ -250,6 +250,7 @@ TEST_F(FileServiceTest, ADownloadTellsWhyItFailed) {
       {refused(403, "3005", "30005"), "5063, true, false, 30005", "5062"},
       {refused(500, "4004", "7"), "5063, true, false, 7", "5063"},
       {refused(500, "", ""), "100000500, true, false, 0", "100000500"},
+      {{.status = 202, .body = "later"}, "100000202, true, false, 0", "100000202"},
   };
   for (const auto& [reply, file, attachment] : cases) {
     web.On("", reply);
@@ -258,6 +259,19 @@ TEST_F(FileServiceTest, ADownloadTellsWhyItFailed) {
     ASSERT_TRUE(
         files.DownloadAttachment({.localPath = target, .fileId = "f", .attachName = "a"}, id));
     EXPECT_THAT(Hear(), ElementsAre("OnDownloadAttachment(" + attachment + ", target)"));
+  }
+}
+
+TEST_F(FileServiceTest, ADownloadThatGoesOnLaterTellsWhatWasAnswered) {
+  const std::pair<ScriptedReply, std::string> cases[] = {
+      {{.body = "a file", .break_after = 1}, "100018200, false, false, 0"},
+      {{.status = 202, .body = "later"}, "100002202, true, false, 0"},
+      {{.status = 404}, "5061, true, false, 0"}};
+  for (const auto& [reply, result] : cases) {
+    web.On("/file/f", reply);
+    ASSERT_TRUE(
+        files.DownloadFile({.fileId = "f", .localPath = target, .keepPartialFile = true}, id));
+    EXPECT_THAT(Hear(), ElementsAre("OnDownloadFileResult(" + result + ")"));
   }
 }
 

@@ -79,8 +79,7 @@ Outcome RefusalOf(const Request& request, Detail detail) {
 
 /// The server had the file, whether all of it came or not.
 bool WasFound(const Request& request) {
-  return request.GetHttpStatus() == 200 ||
-         request.GetHttpStatus() == NV_webservice::httprequest::kBrokenOff;
+  return request.GetErrorCode() % 1000 == 200;  // the reply's own status
 }
 
 Outcome OutcomeOfDownload(const Request& request, bool failed, Detail detail) {
