@@ -35,6 +35,10 @@ struct RenewedChats : Chats {
     }
     ASSERT_TRUE(holds());
   }
+  void SignOut() {
+    core.user = {};
+    for (HubService* service : core.services) service->SignedOut();
+  }
   void Send(BaseRequest& typed) { ASSERT_TRUE(core.client->SendTypedRequest(&typed, 1)); }
   void SendUntilRefused(BaseRequest& typed) {
     Send(typed);
@@ -96,6 +100,36 @@ TEST_F(RenewedChats, FailAtOnceWhenTheHostCanNotRenew) {
   EXPECT_EQ(marked.xmsResult, 3);
 }
 
+TEST_F(RenewedChats, EndAlsoWhenTheHostAnswersFromWithinTheQuestion) {
+  struct Quick : ChatSink {
+    bool RenewXmsToken(Text& id) override {
+      answer();
+      return ChatSink::RenewXmsToken(id);
+    }
+    std::function<void()> answer;
+  } quick;
+  IXmppMicroService& service = *chat.GetXmppMicroService();
+  chat.SetXmppMicroServiceSink(&quick);
+  const std::pair<int32_t, std::function<void()>> cases[] = {
+      {1026, [&] { service.OnTokenRenewResult(false); }},
+      {1026, [&] { SignOut(); }},
+      {0,
+       [&] {
+         quick.token = "new";
+         service.OnTokenRenewResult(true);
+       }},
+  };
+  for (const auto& [result, answer] : cases) {
+    SignIn(web.Url());
+    quick.answer = answer;
+    Marked marked;
+    Send(marked);
+    TickUntil([&] { return marked.done == 1; });
+    EXPECT_EQ(marked.xmsResult, result);
+  }
+  chat.SetXmppMicroServiceSink(&sink);
+}
+
 TEST_F(RenewedChats, CanBeCancelledWhileTheyWait) {
   Marked marked;
   SendUntilRefused(marked);
@@ -113,8 +147,7 @@ TEST_F(RenewedChats, EndWithTheUserAndWithTheModule) {
   web.On("/xms/marked-message", {.body = "{\"result\":3}", .after = isSignedOut});
   Send(late);
   TickUntil([&] { return web.Requests().size() == 2; });
-  core.user = {};
-  for (HubService* service : core.services) service->SignedOut();
+  SignOut();
   *isSignedOut = true;
   EXPECT_EQ(ofUser.done, 1);
   EXPECT_EQ(ofUser.xmsResult, 1026);

@@ -23,8 +23,13 @@ bool Renewals::Hold(XMSBaseRequest& typed, uint32_t result) {
     log("renew ", m_settings.subject, " too soon. Ignore.");
   } else {
     Welm::CStringT renewalId;
+    m_hasFailed = false;
     if (!m_start(typed, renewalId) || renewalId.empty()) return false;
     log("renew ", m_settings.subject, ". renew req:", renewalId);
+    if (m_hasFailed) {  // some hosts know at once, or sign out
+      WriteFailure(typed);
+      return false;
+    }
   }
   // Most likely it left with the old one; and some hosts have a new one at once.
   m_sendsWithNextTick |= IsJustRenewed();
@@ -62,6 +67,7 @@ void Renewals::SendAll() {
 }
 
 void Renewals::EndAll() {
+  m_hasFailed = true;
   m_sendsWithNextTick = false;
   m_core.client->GetOpenRequests().End(qNet::IsHeldFor({this}),
                                        [this](BaseRequest& typed) { WriteFailure(typed); });
