@@ -35,7 +35,8 @@ class IMQTTService {
   using Text = Welm::CStringT;
 
   virtual ~IMQTTService() = default;
-  /// One connection at a time, over a WebSocket ("wss://…"). False: nothing was begun.
+  /// One connection at a time, over a WebSocket ("wss://…"; with "ws://…" the token stays at home).
+  /// False: nothing was begun.
   virtual bool Connect(const Text& url, const Text& clientId,
                        const Welm::CSensitiveStringT& token) = 0;
   /// Takes leave; the server ends the connection.

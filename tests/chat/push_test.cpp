@@ -162,6 +162,28 @@ TEST_F(PushedMessages, ComeFromTrustedBrokersOnly) {
   EXPECT_TRUE(TickUntil([&] { return !push.messages.empty(); }));
 }
 
+TEST_F(PushedMessages, AreAskedForWithTheTokenOnSecureLinesOnly) {
+  for (const std::string scheme : {"wss", "ws"}) {
+    std::string greeting;
+    std::atomic<bool> isGreeted = false;
+    WebService web;
+    web.On("/mqtt", [&](const ReceivedRequest& received) {
+      return AcceptWebSocket(received, [&](WebSocketPeer& peer) {
+        WebSocketFrame frame;
+        if (peer.Read(frame)) greeting = frame.payload;
+        isGreeted = true;
+      });
+    });
+    const std::string url = scheme + "://127.0.0.1:" + std::to_string(web.Port()) + "/mqtt";
+    ASSERT_TRUE(mqtt.Connect(url, "me", "s3cret"));
+    ASSERT_TRUE(TickUntil([&] { return isGreeted && !push.notes.empty(); }));
+    EXPECT_NE(greeting.find("agent"), greeting.npos);
+    EXPECT_EQ(greeting.find("s3cret") != greeting.npos, scheme == "wss");
+    push.notes.clear();
+    TickOnce();
+  }
+}
+
 /// The desktop knows its proxy before the client starts.
 struct CompanyDesktop {
   CompanyDesktop() {

@@ -6,6 +6,14 @@
 
 using NV_webservice::CWebSocketChannel;
 
+namespace {
+
+bool IsEncrypted(const Welm::CStringT& url) {
+  return strncasecmp(url.c_str(), "wss:", 4) == 0;
+}
+
+}  // namespace
+
 void CMQTTService::SetSink(IMQTTServiceSink* sink, const Text& clientType, const Text& userAgent) {
   m_sink = sink;
   if (!sink) BeforeTerm();
@@ -22,7 +30,7 @@ bool CMQTTService::Connect(const Text& url, const Text& clientId,
   if (!channel->TryConnect({g_MqttWebSocketProtocolHeader})) return false;
   m_channel = std::move(channel);
   m_connect.clientId = clientId;
-  m_connect.token = token;
+  m_connect.token = IsEncrypted(url) ? token : Welm::CSensitiveStringT();
   m_ids = {};
   m_packets = {};
   return true;
