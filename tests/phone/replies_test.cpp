@@ -193,8 +193,11 @@ TEST(PhoneReplies, ReadTextsAsTheyAreMeant) {
   EXPECT_EQ(transcript.transcriptIntField2, 0);
 
   PBXFileDownloadTokenRequest token;
-  for (const auto& [time, ms] : std::map<std::string, int64_t>{
-           {"2024-05-01T10:20:30.400Z", 1714558830400}, {"2024-05-01", 0}, {"", 0}}) {
+  for (const auto& [time, ms] :
+       std::map<std::string, int64_t>{{"2024-05-01T10:20:30.400Z", 1714558830400},
+                                      {"2024-05-01T10:20:30Z", 1714558830000},
+                                      {"2024-05-01", 0},
+                                      {"", 0}}) {
     reply.mutable_forwardfiletoken()->set_expiretime(time);
     Read(token, reply);
     EXPECT_EQ(token.expireTime.ToTimeTInMS(), ms) << time;
