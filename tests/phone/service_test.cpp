@@ -76,7 +76,7 @@ TEST_F(Phones, RefuseWhatCannotOrNeedNotBeSent) {
   EXPECT_EQ(Send(second), Outcome::kIsRunning);
   PBXWebRequestBase unknown(6015);
   EXPECT_EQ(Send(unknown), Outcome::kRefused);
-  phone.UpdateToken("");
+  Renew("s2", "");  // the user has no phone plan any more
   EXPECT_EQ(Send(second), Outcome::kNoKey);
   phone.CancelAllRunningRequests(false);
   EXPECT_EQ(first.done, 1);

@@ -294,7 +294,7 @@ void PBXWebService::SignedOut() {
 
 void PBXWebService::KeysRenewed(const SessionTokenSet_s& keys,
                                 const Welm::CSensitiveStringT& phoneKey) {
-  if (!phoneKey.IsEmpty()) m_hub.user.phoneKey = phoneKey;
+  m_hub.user.phoneKey = phoneKey;
   if (keys.qak.IsEmpty() || keys.qak == m_sessionId) return;
   m_sessionId = keys.qak;
   NotifyListeners(keys);
