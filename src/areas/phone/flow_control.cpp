@@ -25,15 +25,15 @@ bool RequestTracker::IsHot() const {
          SecondsSince(m_sendTimes.front(), m_sendTimes.back()) <= m_config.windowSeconds;
 }
 
-RequestTracker::Answer RequestTracker::Process(Welm::Time now) {
+RequestTracker::Answer RequestTracker::Process(int32_t type, Welm::Time now) {
   if (!m_isBreakerOn) {
     if (!IsHot()) return Answer::kGo;
     m_isBreakerOn = true;
     m_breakerTime = now;
     m_detectInterval = m_config.initialDetectInterval;
     Welm::Log(Welm::LogLevel::Warning,
-              "[RequestTracker::Process] enable circuit breaker, begin time : ", now.ToTimeTInMS(),
-              " , next detect time : ", m_detectInterval);
+              "[RequestTracker::Process] enable circuit breaker, request type  : ", type,
+              ", begin time : ", now.ToTimeTInMS(), " , next detect time : ", m_detectInterval);
     return Answer::kWait;
   }
   if (SecondsSince(m_breakerTime, now) <= m_detectInterval) return Answer::kRefused;

@@ -27,7 +27,7 @@ class RequestTracker : public IRequestTracker {
   enum class Answer { kGo, kWait, kRefused };
   /// A burst switches the breaker on. While it is on, every now and then a request shows whether
   /// the burst is over, at first soon and then less and less often.
-  Answer Process(Welm::Time now);
+  Answer Process(int32_t type, Welm::Time now);
 
  private:
   bool IsHot() const;

@@ -22,5 +22,8 @@ Welm::CStringT PBXWebService::SetEncryptIPInfo(const Text& realIp, const Text& k
                             Welm::EncryptAlg::Gcm)) {
     return {};
   }
-  return crypto::ToBase64(encrypted);
+  const Text output = crypto::ToBase64(encrypted);
+  Welm::Log(Welm::LogLevel::Info, "SetEncryptIPInfo timestamp: ", time,
+            " ,output: ", TruncateHalfForLog(output));
+  return output;
 }

@@ -120,7 +120,12 @@ bool PhoneFiles::ProcessPlayFileURLRequest(const PBXPlayFileURLInfo& file, Text&
 
 bool PhoneFiles::IsSentAgain(const CHttpRequest& request, int32_t code) {
   constexpr int32_t kKeyExpired = 206;
-  return code == kKeyExpired && m_core.session.ResendForResultCode(request, code);
+  if (code != kKeyExpired || !m_core.session.ResendForResultCode(request, code)) return false;
+  Welm::Log(Welm::LogLevel::Warning,
+            request.m_type == kPlayURL ? "OnResponseFor_PbxPlayFileURLRequest"
+                                       : "[PBXWebService::OnResponseFor_PbxDownloadFileRequest]",
+            " session expired !!!!!!!");
+  return true;
 }
 
 void PhoneFiles::OnResponseFor_PbxDownloadFileRequest(CHttpRequest& request, bool failed) {
@@ -134,13 +139,18 @@ void PhoneFiles::OnResponseFor_PbxDownloadFileRequest(CHttpRequest& request, boo
   } else if (status != 200) {
     if (status == 500 || status == 502) ReadHeader(request, "x-unified-error", serverCode);
   } else if (ReadHeader(request, "x-internal-error", internalCode) && internalCode) {
+    Welm::Log(
+        Welm::LogLevel::Error,
+        "[PBXWebService::OnResponseFor_PbxDownloadFileRequest] internal err code: ", internalCode);
     if (IsSentAgain(request, int32_t(internalCode))) return;
     code = internalCode == kNewSessionWanted ? kNewSessionWanted : kFailed;
   } else {
     code = 0;
   }
-  Welm::Log(Welm::LogLevel::Info, "[PBXWebService::OnResponseFor_PbxDownloadFileRequest] req ID : ",
-            request.GetRequestID(), " ret_code : ", status, ", error_code: ", int32_t(serverCode));
+  Welm::Log(Welm::LogLevel::Info,
+            "[PBXWebService::OnResponseFor_PbxDownloadFileRequest]  req type ", request.m_type,
+            ", req ID : ", request.GetRequestID(), " ret_code : ", status,
+            ", error_code: ", int32_t(serverCode));
   m_listeners.Notify(&Listener::OnDownloadFileResult, request.GetRequestID(),
                      request.GetDownloadFilePath(), code, int32_t(serverCode));
 }
@@ -163,9 +173,10 @@ void PhoneFiles::OnResponseFor_PbxPlayFileURLRequest(CHttpRequest& request, bool
     if (IsSentAgain(request, code)) return;
   }
   // What stands behind "?" may be the key to the file.
-  Welm::Log(Welm::LogLevel::Info, "[PBXWebService::OnResponseFor_PbxPlayFileURLRequest] req ID : ",
-            request.GetRequestID(), " location : ", location.substr(0, location.find('?')),
-            ", retcode: ", status, ", result: ", code);
+  Welm::Log(Welm::LogLevel::Info, "[PBXWebService::OnResponseFor_PbxPlayFileURLRequest]  req type ",
+            request.m_type, ", req ID : ", request.GetRequestID(),
+            " location : ", location.substr(0, location.find('?')), ", retcode: ", status,
+            ", result: ", code);
   m_listeners.Notify(&Listener::OnPlayFileURLResult, request.GetRequestID(), location, code);
 }
 

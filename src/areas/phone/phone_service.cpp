@@ -4,6 +4,7 @@
 
 #include "areas/phone/requests/phone_row.h"
 #include "core/hub_core.h"
+#include "httprequest/transfer_log.h"
 #include "platform/host.h"
 #include "platform/log.h"
 #include "platform/perf.h"
@@ -12,8 +13,11 @@
 
 using NV_webservice::FindPhoneRow;
 using NV_webservice::PBXWebRequestBase;
+using NV_webservice::PhonePath;
 using NV_webservice::PhoneRow;
 using NV_webservice::ResponseEx;
+using NV_webservice::httprequest::MaskURL;
+using NV_webservice::httprequest::TruncateHalfForLog;
 using Outcome = RequestOutputBase;
 
 namespace {
@@ -47,6 +51,12 @@ Welm::CStringT InvokeReason(int32_t reason) {
   return reason > 0 && reason < int32_t(std::size(kReasons)) ? kReasons[reason] : "";
 }
 
+/// For the log.
+Welm::CStringT PathOf(int32_t type) {
+  const PhoneRow* const row = FindPhoneRow(type);
+  return row ? "/" + PhonePath(*row) : Welm::CStringT();
+}
+
 const PBXWebRequestBase* AsPhoneRequest(const qNet::OpenRequest& open) {
   const bool isOfPhone = open.kind >= kFirstKind && open.kind <= kLastKind;
   return isOfPhone ? dynamic_cast<const PBXWebRequestBase*>(&open.typed) : nullptr;
@@ -67,7 +77,7 @@ RequestOutputBase PBXWebService::ProcessPBXBaseRequest(PBXWebRequestBase* reques
   const Text id = request->m_requestId;
   Welm::Log(Welm::LogLevel::Info,
             "[PBXWebService::ProcessPBXBaseRequest] req type : ", request->m_typedRequestId,
-            ", reqid: ", id);
+            ", req url : ", PathOf(request->m_typedRequestId), ", reqid: ", id);
   if (m_hub.user.phoneKey.IsEmpty()) {
     Welm::Log(Welm::LogLevel::Error, "[PBXWebService::ProcessPBXBaseRequest] token is empty!!");
     return {.result = Outcome::kNoKey};
@@ -116,7 +126,7 @@ int32_t PBXWebService::MayLeave(PBXWebRequestBase& request) {
            request.IsSameRequest(*other);
   };
   if (Open().Find(isSame)) return Outcome::kIsRunning;
-  switch (tracker->Process(now)) {
+  switch (tracker->Process(request.m_typedRequestId, now)) {
     case RequestTracker::Answer::kWait:
       return HoldBack(request);
     case RequestTracker::Answer::kRefused:
@@ -178,7 +188,7 @@ RequestPtr PBXWebService::BuildRequest(BaseRequest& typed) {
               "[PBXRequestFactory::GetRequestForBaseRequest] pbx domain is empty!!!");
     return nullptr;
   }
-  Draft draft(context, row->method, server, NV_webservice::PhonePath(*row),
+  Draft draft(context, row->method, server, PhonePath(*row),
               NV_webservice::httprequest::kTypedRequest);
   if (!row->write(draft, *request)) return nullptr;
   RequestPtr http = draft.HeaderIfSet("invoke-reason", InvokeReason(request->invokeReason))
@@ -187,6 +197,9 @@ RequestPtr PBXWebService::BuildRequest(BaseRequest& typed) {
                         .NoCommonHeaders()
                         .Finish();
   if (!http) return nullptr;
+  Welm::Log(Welm::LogLevel::Info,
+            "[PBXRequestFactory::GetRequestForBaseRequest] Request type : ", row->type,
+            ", url : ", MaskURL(http->GetURL()));
   http->SetDelay(request->delayMs);
   context.AddPBXToken(*http, "Authorization");  // it leaves even when nobody can be named
   return http;
@@ -203,8 +216,9 @@ void PBXWebService::ReadReply(BaseRequest& typed, Reply& reply) {
   Text trackingId;
   reply.Request().GetResponseHeader("x-qm-trackingid", trackingId);
   Welm::Log(Welm::LogLevel::Info, "RequestDoneForBaseRequest",
-            " request type: ", typed.m_typedRequestId, " ret code: ", reply.Status(),
-            " quro errorcode: ", reply.Request().GetErrorCode(), " x-qm-trackingid: ", trackingId);
+            " request type: ", typed.m_typedRequestId, " url: ", MaskURL(reply.Request().GetURL()),
+            " ret code: ", reply.Status(), " quro errorcode: ", reply.Request().GetErrorCode(),
+            " x-qm-trackingid: ", trackingId);
   request->statusCode = reply.Status();
   if (reply.HasFailed() || reply.Status() != 200) return;
 
@@ -213,8 +227,15 @@ void PBXWebService::ReadReply(BaseRequest& typed, Reply& reply) {
     request->m_result = ResultCode::kUnreadable;
     return;
   }
-  if (message.has_result()) request->m_result = message.result();
-  if (message.has_errormessage()) request->errorMessage = message.errormessage();
+  if (message.has_result()) {
+    request->m_result = message.result();
+    Welm::Log(Welm::LogLevel::Info, "RequestDoneForBaseRequest r.result() ", request->m_result);
+  }
+  if (message.has_errormessage()) {
+    request->errorMessage = message.errormessage();
+    Welm::Log(Welm::LogLevel::Info, "RequestDoneForBaseRequest r.errormessage() ",
+              TruncateHalfForLog(request->errorMessage));
+  }
   if (request->m_result == kKeyExpired) {
     if (!WaitForKey(*request, reply)) {
       Welm::Log(Welm::LogLevel::Error, "RequestDoneForBaseRequest",
@@ -232,6 +253,9 @@ bool PBXWebService::WaitForKey(PBXWebRequestBase& request, const Reply& reply) {
   constexpr int32_t kMostAttempts = 3;
   if (++request.retryCount >= kMostAttempts || !m_isRunning) return false;
   const Welm::CSensitiveStringT carried = reply.Request().GetSessionValue();
+  Welm::Log(Welm::LogLevel::Info,
+            "RequestDoneForBaseRequest PAK expired Req ID: ", request.m_requestId,
+            " Req Type: ", request.m_typedRequestId);
   return m_hub.session.UpdateWebSessionState(carried) && Hold(request, kForKey);
 }
 
@@ -239,8 +263,12 @@ bool PBXWebService::WaitForKey(PBXWebRequestBase& request, const Reply& reply) {
 
 void PBXWebService::SendHeld(const qNet::OpenRequests::Filter& isDue) {
   Open().SendHeld(isDue, [](BaseRequest& request) {
-    Welm::Log(Welm::LogLevel::Error, "[PBXWebService::ProcessWaittingRequest] Failed to process, ",
-              "request type : ", request.m_typedRequestId);
+    Welm::Log(Welm::LogLevel::Error,
+              "[PBXWebService::ProcessWaittingRequest] Failed to process base request url : ",
+              PathOf(request.m_typedRequestId));
+    Welm::Log(Welm::LogLevel::Error,
+              "[PBXRequestFlowController::HeartBeat] Failed to Process waitting request : ",
+              request.m_requestId, ", request type : ", request.m_typedRequestId);
     request.m_result = kCancelled;
   });
 }
@@ -258,6 +286,7 @@ void PBXWebService::SessionRenewed() {
 }
 
 void PBXWebService::SessionRefreshFailed() {
+  Welm::Log(Welm::LogLevel::Info, "[PBXWebService::NotifySessionIDExpiredTimeout()]");
   Open().End(qNet::IsHeldFor({this, kForKey}), qNet::WithResult(ResultCode::kNoReply));
 }
 
@@ -279,6 +308,7 @@ void PBXWebService::CancelAllRunningRequests(bool beforeTerm) {
 }
 
 void PBXWebService::Release(bool beforeTerm) {
+  Welm::Log(Welm::LogLevel::Info, "[PBXWebService::Release()], before_term = ", beforeTerm);
   if (beforeTerm) m_isRunning = false;
   CancelAllRunningRequests(beforeTerm);
   m_trackers.clear();

@@ -133,7 +133,12 @@ void ReadGroups(const Repeated<ProxyServerIP>& groups, std::vector<PBXProxyServe
   for (const ProxyServerIP& group : groups) {
     Welm::LogFrom(kPhoneLog, kInfo, "priority: ", group.priority(),
                   " ip list, size : ", group.iplist_size());
-    for (const std::string& ip : group.iplist()) servers.push_back({ip, group.priority()});
+    ListLog log(group.iplist_size());
+    for (int i = 0; i < group.iplist_size(); ++i) {
+      log.Next();
+      servers.push_back({group.iplist(i), group.priority()});
+      if (ListLog::Takes()) Welm::LogFrom(kPhoneLog, kInfo, "iplist ", i, ": ", group.iplist(i));
+    }
   }
   std::ranges::stable_sort(
       servers, {}, [](const PBXProxyServerIPData& server) { return uint32_t(server.priority); });
@@ -141,12 +146,15 @@ void ReadGroups(const Repeated<ProxyServerIP>& groups, std::vector<PBXProxyServe
 
 void WriteGroups(const std::vector<PBXProxyServerIPData>& servers,
                  Repeated<ProxyServerIP>& groups) {
+  constexpr auto kInfo = Welm::LogLevel::Info;
+  Welm::LogFrom(kPhoneLog, kInfo, "local proxy server ip list, size : ", servers.size());
   for (const PBXProxyServerIPData& server : servers) {
     if (server.priority != kOfSameGroup || groups.empty()) {
       groups.Add()->set_priority(server.priority);
     }
     groups.rbegin()->add_iplist(Utf8(server.ip));
   }
+  Welm::LogFrom(kPhoneLog, kInfo, " proto proxyserverip, size : ", groups.size());
 }
 
 }  // namespace
@@ -170,6 +178,16 @@ void ReadFeatureOptions(const ProfileEx& m, PBXProfileData& r) {
   Logged("featureoptions", m.featureoptions());
   if (m.has_featureoptions2()) Logged("featureoptions2", m.featureoptions2());
   if (m.has_featureoptions3()) Logged("featureoptions3", m.featureoptions3());
+}
+
+void LogTheRest(const ProfileEx& m, PBXProfileData&) {
+  int index = 0;
+  ListLog log(m.filetransferallowlist_size());
+  for (const std::string& kind : m.filetransferallowlist()) {
+    log.Next();
+    if (!ListLog::Takes()) break;
+    Welm::LogFrom(kPhoneLog, Welm::LogLevel::Info, "filetransferallowlist ", index++, " : ", kind);
+  }
 }
 
 void WriteFeatureOptions(const PBXProfileData& r, ProfileEx& m) {

@@ -123,7 +123,18 @@ bool PhoneRecordTexts::ParseStringToCloudPBX(const Text& text, CloudPBXData& rec
   Text encoded;
   if (text.empty()) return false;
   if (!m_crypto.LocalDBDecode(text, encoded, 1)) return Fail(kName, " QuroDecode Failed !!");
-  return Decode<CloudPBXEx>(encoded, record) || Fail(kName, " PB Byte Stream Parase Failed");
+  std::string bytes;
+  size_t padding = 0;
+  if (!crypto::FromPaddedBase64(encoded, bytes, padding)) {
+    return Fail(kName, " Base64 Decoding Failed, input : ");
+  }
+  CloudPBXEx message;
+  if (!ParseProtoFromBuffer(message, bytes)) {
+    Welm::Log(Welm::LogLevel::Info, kName, " PB Byte Stream Parase Failed");
+    return false;
+  }
+  FromProtoToData(message, record);
+  return true;
 }
 
 bool PhoneRecordTexts::ParseStringToUserProfile(const Text& text, PBXProfileData& record) {
