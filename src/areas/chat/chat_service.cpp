@@ -49,9 +49,13 @@ uint32_t ReadParsed(const ChatRow& row, NV_webservice::XMSBaseRequest& typed,
 CXmppMicroService::CXmppMicroService(HubCore& core)
     : m_core(core),
       m_tokens(
-          core, {kBadToken, 1026, "TokenInvalidHandler", "token"},
+          core,
+          {kBadToken, 1026, "TokenInvalidHandler", "token", "renew token. renew req:", "event 3",
+           "event 4"},
           [this](const BaseRequest&, Text& id) { return m_sink && m_sink->RenewXmsToken(id); }),
-      m_secrets(core, {kBadSecret, 1025, "AuthErrorHandler", "secret"},
+      m_secrets(core,
+                {kBadSecret, 1025, "AuthErrorHandler", "secret",
+                 "renew secret, renew req:", "event1", "event2"},
                 [this](const BaseRequest& refused, Text& id) {
                   return m_sink && m_sink->RenewXmsSecret(refused, id);
                 }) {

@@ -25,7 +25,7 @@ bool Renewals::Hold(XMSBaseRequest& typed, uint32_t result) {
     Welm::CStringT renewalId;
     m_hasFailed = false;
     if (!m_start(typed, renewalId) || renewalId.empty()) return false;
-    log("renew ", m_settings.subject, ". renew req:", renewalId);
+    log(m_settings.begun, renewalId);
     if (m_hasFailed) {  // some hosts know at once, or sign out
       WriteFailure(typed);
       return false;
@@ -44,7 +44,8 @@ bool Renewals::IsJustRenewed() const {
 }
 
 void Renewals::OnEvent(bool isNew) {
-  Welm::Log(Welm::LogLevel::Info, "[", m_settings.handler, "::OnEvent] renewed: ", isNew);
+  Welm::Log(Welm::LogLevel::Info, "[", m_settings.handler, "::OnEvent] ",
+            isNew ? m_settings.renewed : m_settings.failed);
   m_lastRenewal = isNew ? Welm::Time::Now() : Welm::Time();
   if (isNew) {
     SendAll();
@@ -54,7 +55,15 @@ void Renewals::OnEvent(bool isNew) {
 }
 
 void Renewals::SendWhatIsDue() {
-  if (m_sendsWithNextTick) SendAll();
+  if (!m_sendsWithNextTick) return;
+  int count = 0;
+  m_core.client->GetOpenRequests().Find([&](const qNet::OpenRequest& open) {
+    count += open.IsHeldFor({this});
+    return false;
+  });
+  Welm::Log(Welm::LogLevel::Info, "[", m_settings.handler,
+            "::RetryPendingRequest] retry pending request, size:", count);
+  SendAll();
 }
 
 void Renewals::SendAll() {

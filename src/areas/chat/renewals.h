@@ -13,8 +13,8 @@ class Renewals {
   struct Settings {
     int32_t refusal;  // the result of a request that was refused
     int32_t failure;  // and when there is nothing new
-    const char* handler;
-    const char* subject;
+    // Words of the log.
+    const char *handler, *subject, *begun, *renewed, *failed;
   };
   /// Asks the host. False: it won't get a new one.
   using Start = std::function<bool(const BaseRequest& refused, Welm::CStringT& renewalId)>;

@@ -55,8 +55,11 @@ bool ChatFiles::ListFileInfo(const CListFileInfoRequest& request, Text& requestI
 }
 
 bool ChatFiles::ListFileByID(const CListFileByIDRequest& request, Text& requestId) {
+  constexpr Welm::PerfEvent kListFile{.file = 5};
   Draft draft = ToMessaging(93, "nws/asyncim/1.0/proto/file/fetch");
-  return Submit(m_hub, requestId, draft.Proto(Message<getFileRequestProto>(request)));
+  if (!Submit(m_hub, requestId, draft.Proto(Message<getFileRequestProto>(request)))) return false;
+  CWelmPerfTelemetry::AddPerfTelemetryStartWithID(kListFile, {}, requestId);
+  return true;
 }
 
 constexpr ClassicRowOf<ListFileResponseProto> kLists[] = {
@@ -108,11 +111,17 @@ bool ChatFiles::ShareFiles(const CShareFilesRequest& request, Text& requestId) {
   return Submit(m_hub, requestId, draft);
 }
 
+static void TellShared(const ClassicReplyOf<MultiShareResponseProto>& r) {
+  constexpr Welm::PerfEvent kShareFile{.file = 3};
+  CWelmPerfTelemetry::AddPerfTelemetryEndWithID(kShareFile, {}, r.id);
+  Tell<CMultiShareResponse, &Sink::OnShareFilesDone>(r);
+}
+
 constexpr ClassicRowOf<MultiShareResponseProto> kMultiShares[] = {
     {417,
      "NVWS::RDFMultiShareFile",
      {.unreadable = Notice::Before, .isSentAgain = true, .isUnnoticed = true},
-     Tell<CMultiShareResponse, &Sink::OnShareFilesDone>},
+     TellShared},
 };
 
 static void TellUnshared(const ClassicReplyOf<MultiUnshareResponseProto>& r) {

@@ -22,21 +22,36 @@ bool ChatFiles::SearchMessageContent(const CSearchMessageContentRequest& request
   return Submit(m_hub, requestId, draft.Proto(Message<MsgSearchRequest>(request)));
 }
 
+/// The log tells what became of a search.
+template <class Message>
+static void AddSearch(HubCore& hub, const ClassicRowOf<Message>& row, const char* handler) {
+  hub.completions.Add(
+      row.type, [&hub, &row, handler](Completions::CHttpRequest& request, bool failed) {
+        const auto log = [handler](const auto&... pieces) {
+          Welm::Log(Welm::LogLevel::Info, "[CNVWebService::", handler, "]", pieces...);
+        };
+        log(", overtime:", failed);
+        Judge(hub, row, request, failed, [&](const ClassicReplyOf<Message>& r) {
+          const bool isUnreadable = !r.isReadable && r.code == ResultCode::kUnreadable;
+          if (isUnreadable) log(" returned is not a validate response PB");
+          row.tell(r);
+        });
+      });
+}
+
 void ChatFiles::AddSearches() {
   static constexpr Conduct kSearch{.readsAnyStatus = true,
                                    .unreadable = Notice::Before,
                                    .isSentAgain = true,
                                    .tellsWhyItFailed = true};
-  static constexpr ClassicRowOf<FileSearchResponse> kFileSearch[] = {
-      {91, "NVWS::RDFSearchFileContent", kSearch,
-       Tell<CSearchFileContentResponse, &Sink::OnSearchFileContentDone>},
-  };
-  static constexpr ClassicRowOf<MsgSearchResponse> kMessageSearch[] = {
-      {92, "NVWS::RDFSearchMessageContent", kSearch,
-       Tell<CSearchMessageContentResponse, &Sink::OnSearchMessageContentDone>},
-  };
-  AddCalls(m_hub, kFileSearch);
-  AddCalls(m_hub, kMessageSearch);
+  static constexpr ClassicRowOf<FileSearchResponse> kFileSearch{
+      91, "NVWS::RDFSearchFileContent", kSearch,
+      Tell<CSearchFileContentResponse, &Sink::OnSearchFileContentDone>};
+  static constexpr ClassicRowOf<MsgSearchResponse> kMessageSearch{
+      92, "NVWS::RDFSearchMessageContent", kSearch,
+      Tell<CSearchMessageContentResponse, &Sink::OnSearchMessageContentDone>};
+  AddSearch(m_hub, kFileSearch, "RequestDoneForSearchFileContent");
+  AddSearch(m_hub, kMessageSearch, "RequestDoneForSearchMessageContent");
 }
 
 // Records that the host wants. Nobody reads in the log what a user has looked for.
