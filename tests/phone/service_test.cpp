@@ -189,6 +189,19 @@ TEST_F(Phones, GiveUpWhenThereIsNoOtherKey) {
   EXPECT_EQ(forever.m_result, 206);
 }
 
+TEST_F(Phones, EndWhenTheHostSignsOutWhileTheKeyIsRenewed) {
+  web.On(kClearCalls, PhoneResult(206));
+  core.EmitRequestToRefreshSessionID = [this] {
+    core.user = {};
+    for (HubService* service : core.services) service->SignedOut();
+    return true;
+  };
+  Counted r;
+  ASSERT_EQ(Send(r), 0);
+  ASSERT_TRUE(TickUntil([&] { return r.retryCount == 1; }));
+  EXPECT_EQ(r.done, 1);
+}
+
 TEST_F(Phones, EndWithTheirUserAlsoWhenTheirTimeWasUpBefore) {
   TestClock clock;
   web.On(kClearCalls, {.silent = true});

@@ -256,7 +256,9 @@ bool PBXWebService::WaitForKey(PBXWebRequestBase& request, const Reply& reply) {
   Welm::Log(Welm::LogLevel::Info,
             "RequestDoneForBaseRequest PAK expired Req ID: ", request.m_requestId,
             " Req Type: ", request.m_typedRequestId);
-  return m_hub.session.UpdateWebSessionState(carried) && Hold(request, kForKey);
+  // The host hears of the renewal, and may sign out at once.
+  return m_hub.session.UpdateWebSessionState(carried) && m_hub.user.Owns(reply.Request()) &&
+         Hold(request, kForKey);
 }
 
 // What is held.
