@@ -9,11 +9,7 @@
 
 class DesktopProxies {
  public:
-  /// Comes before the first look at such settings in this process.
-  DesktopProxies() {
-    setenv("GSETTINGS_BACKEND", "memory", 1);
-    ClearVariables();
-  }
+  DesktopProxies() { ClearVariables(); }
   ~DesktopProxies() {
     for (auto& [id, settings] : Opened()) {
       for (const char* key : {"mode", "autoconfig-url", "ignore-hosts"}) {
@@ -44,6 +40,8 @@ class DesktopProxies {
   }
 
  private:
+  /// Done before any test begins: the first look at such settings decides for the whole process.
+  static inline const int m_inMemory = setenv("GSETTINGS_BACKEND", "memory", 1);
   static constexpr char kMain[] = "org.gnome.system.proxy";
 
   static std::map<std::string, GSettings*>& Opened() {
