@@ -668,6 +668,10 @@ TEST_F(WrittenRequests, OfLogs) {
                                    Escaped(core.context.GetClientGUID()).text + "?type=tech");
   EXPECT_EQ(*request->GetRequestInfo().postData, "a line");
   EXPECT_NE(Written(core.context, *request).find("<QM-VER-LOGPOLICY:7>"), std::string::npos);
+  for (BaseRequest* const upload : {cases[0].typed.get(), static_cast<BaseRequest*>(&lines)}) {
+    EXPECT_TRUE(core.typedRequests.Build(*upload)->GetConnectionPolicy().holdSend)
+        << "slow ones arrive, too";
+  }
 }
 
 }  // namespace

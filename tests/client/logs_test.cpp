@@ -333,6 +333,10 @@ TEST_F(Logs, CrashReportsFeedbackAndReports) {
   EXPECT_FALSE(logs.SendReportInChannel({}, id));
   ASSERT_TRUE(logs.SendReportInChannel(
       {.type = "a&b", .attachments = {"", Put("att", "x")}, .tosInfo = "t"}, id));
+  bool mayTakeLong = false;
+  core.client->VisitRunningRequests(
+      [&](const auto& report) { return mayTakeLong = report.GetConnectionPolicy().holdSend != 0; });
+  EXPECT_TRUE(mayTakeLong) << "attachments may be large";
   EXPECT_THAT(Hear(), ElementsAre("OnSendReportInChannelDone(0, taken)"));
   EXPECT_EQ(web.Requests().back().target, "/admin/uplog?type=a%26b");
   EXPECT_EQ(web.Requests().back().Field("attachment"), "x");

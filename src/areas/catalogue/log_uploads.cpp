@@ -36,7 +36,7 @@ RequestPtr CreateSnowplowCollectorRequest(CNVWebServiceContext& context,
               "com.snowplowanalytics.snowplow/tp2")
       .Needs(r.m_data)
       .Body(r.m_data, NV_webservice::httprequest::kJson)
-      .Policy({.proxyAuthPolicy = 1})
+      .Policy({.holdSend = 1, .proxyAuthPolicy = 1})
       .NoCommonHeaders()
       .Finish();
 }

@@ -119,7 +119,7 @@ bool ClientLogs::SendReportInChannel(const ChannelReportParams_s& params, Text& 
       draft.Request().AddFormFile("attachment", path, "application/octet-stream");
     }
   }
-  return Submit(m_hub, requestId, draft);
+  return Submit(m_hub, requestId, draft.NeverGiveUp());
 }
 
 static void ReadChannelReport(HubCore& hub, Request& request, bool failed) {
