@@ -518,6 +518,13 @@ TEST_F(WrittenRequests, OfChats) {
   EXPECT_FALSE(request->GetRequestInfo().carriesIdentity);
 }
 
+TEST_F(WrittenRequests, LeaveTheRecordOfTheHostAsItIs) {
+  NotificationPullRequest pull;
+  pull.m_serverUrl = "events.example";
+  ASSERT_TRUE(core.typedRequests.Build(pull));
+  EXPECT_EQ(pull.m_serverUrl, "events.example");
+}
+
 TEST_F(WrittenRequests, OfTheAccountAndItsTokens) {
   std::vector<Case> cases;
   cases.push_back(When<NotificationPullRequest>(

@@ -238,12 +238,15 @@ TEST_F(MeetingCalls, ListScheduleChangeAndEndMeetings) {
   Text id;
   web.On("", {.body = series});
   ASSERT_TRUE(api.ScheduleMeeting(&item, "Europe/Paris", id));
+  EXPECT_EQ(item.GetTimezone(), "Europe/Paris");
   EXPECT_EQ(address(),
             "POST /conf/c?cv=6.1%20%282%29&tz=Europe%2FParis … <QM-SRC: OutlookPlugin> "
             "<x-qm-client-src: cs> <Accept-Language: de>");
   EXPECT_THAT(HearResult(), testing::ElementsAre("OnUserInfoRecordChanged(u1, 1, v)",
                                                  "OnScheduleMeetingDone(0, 'a', 1, 0, )"));
+  item.SetTimezone("");
   ASSERT_TRUE(api.EditMeeting(&item, "Europe/Paris", id));
+  EXPECT_EQ(item.GetTimezone(), "Europe/Paris");
   EXPECT_EQ(address(),
             "POST /conf/u?cv=6.1%20%282%29&tz=Europe%2FParis&responseToSingleOccurrence=true&"
             "occurrence=1700000000 … <QM-SRC: OutlookPlugin> <x-qm-client-src: cs> "

@@ -65,6 +65,10 @@ TEST_F(MeetingRequests, ChangeAMeetingAndItsHost) {
   change.m_meeting = std::make_shared<CNVMeetingItem>();
   EXPECT_THAT(Build(change),
               testing::StartsWith("POST https://web.example/conf/um?cv=6.1%20%282%29&tz= "));
+  change.m_meeting->SetTimezone("Europe/Berlin");
+  change.m_timeZoneId = "Asia/Tokyo";
+  EXPECT_THAT(Build(change), testing::HasSubstr("tz=Asia%2FTokyo"));
+  EXPECT_EQ(change.m_meeting->GetTimezone(), "Europe/Berlin");
   ConfShkRequest host;
   host.m_meetingNumber = "5";
   EXPECT_EQ(Build(host), "");

@@ -40,8 +40,9 @@ void ReadDownload(HubCore& core, DownloadUrlRequest& r, Reply& reply) {
 
 // What has happened to a user.
 
-Draft Pull(CNVWebServiceContext& context, const PullRequest& r, std::string_view path) {
-  Draft draft = Post(context, r.m_serverUrl, path);
+Draft Pull(CNVWebServiceContext& context, const Welm::CStringT& server, const PullRequest& r,
+           std::string_view path) {
+  Draft draft = Post(context, server, path);
   draft.Query("from", r.m_from)
       .Query("to", r.m_to)
       .Query("limit", r.m_limit)
@@ -52,15 +53,14 @@ Draft Pull(CNVWebServiceContext& context, const PullRequest& r, std::string_view
 
 RequestPtr CreateNotificationPullRequest(CNVWebServiceContext& context,
                                          NotificationPullRequest& r) {
-  r.m_serverUrl = WithHttps(r.m_serverUrl);
-  return Pull(context, r, "notification/pull/timestamp")
+  return Pull(context, WithHttps(r.m_serverUrl), r, "notification/pull/timestamp")
       .Query("pos_order", r.m_ascending ? "true" : "false")
       .HeaderLine("Content-Type: application/json")
       .Finish();
 }
 
 RequestPtr CreateEventPullRequest(CNVWebServiceContext& context, EventPullRequest& r) {
-  return Pull(context, r, "event/pull/timestamp").Finish();
+  return Pull(context, r.m_serverUrl, r, "event/pull/timestamp").Finish();
 }
 
 constexpr auto KeepPulled = KeepBody<&PullRequest::m_reply, EmptyBody::IsUnusable>;

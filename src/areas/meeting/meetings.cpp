@@ -89,6 +89,7 @@ static void HideCapability(CHttpRequest& request) {
 
 bool Meetings::ScheduleMeeting(quro_data::INVMeetingItem* item, const Text& timeZoneId, Text& id) {
   if (!item) return false;
+  item->SetTimezone(timeZoneId);
   Draft draft = ToWeb(m_core, kSchedule, "conf/c");
   RequestPtr request = AddMeeting(draft, *item, timeZoneId)
                            .HeaderIfSet("x-qm-client-src", item->GetClientSource())
@@ -99,6 +100,7 @@ bool Meetings::ScheduleMeeting(quro_data::INVMeetingItem* item, const Text& time
 
 bool Meetings::EditMeeting(quro_data::INVMeetingItem* item, const Text& timeZoneId, Text& id) {
   if (!item) return false;
+  item->SetTimezone(timeZoneId);
   Draft draft = ToWeb(m_core, kEdit, "conf/u");
   AddMeeting(draft, *item, timeZoneId).HeaderIfSet("x-qm-client-src", item->GetClientSource());
   return Submit(m_core, id, AddOccurrence(draft, *item));

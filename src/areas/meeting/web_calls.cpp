@@ -27,7 +27,6 @@ Draft ToWeb(HubCore& hub, int32_t type, std::string_view path) {
 }
 
 Draft& AddMeeting(Draft& draft, quro_data::INVMeetingItem& item, const Welm::CStringT& timeZoneId) {
-  item.SetTimezone(timeZoneId);
   std::string bytes;
   const bool isOurs = SerializeMeetingItem(&item, bytes);
   return draft.RefuseIf(!isOurs)
