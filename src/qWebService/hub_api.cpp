@@ -2,7 +2,6 @@
 
 #include <cstring>
 
-#include "areas/client/log_uploads.h"
 #include "client_data.h"
 #include "crypto/core/hashes.h"
 #include "crypto/encodings.h"
@@ -13,6 +12,7 @@
 #include "platform/host.h"
 #include "platform/quarantine.h"
 #include "qNet/url_request_client.h"
+#include "requests/log_files.h"
 #include "web_service_host_app.h"
 
 // The host.

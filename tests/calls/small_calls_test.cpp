@@ -203,4 +203,15 @@ TEST_F(SmallCalls, ACrashDumpNeedsAMailbox) {
   EXPECT_THAT(Last(), HasSubstr("type=crashdump [file=dump&from=QuroClient&"));
 }
 
+TEST_F(SmallCalls, LogsGoToTheServerOfTheRegion) {
+  Welm::HostData data = Welm::Host();
+  data.switches["locale"] = "CN";
+  Welm::StartHost(data);
+  Welm::SetDeploymentForTesting(R"({"hosts": {"regional_log_files": ")" + web.Url().substr(8) +
+                                R"("}})");
+  core.user.logFilesServer = "https://worldwide.invalid";
+  web.On("/admin/uplog", ScriptedReply{});
+  Send<qSendClientLogRequestEntity>([](auto&) {}, [](auto& r) { EXPECT_EQ(r.m_success, 1); });
+}
+
 }  // namespace

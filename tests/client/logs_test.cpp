@@ -12,6 +12,7 @@
 #include "platform/files.h"
 #include "platform/log.h"
 #include "qWebService/client_log_queue.h"
+#include "requests/log_files.h"
 #include "tests/support/bad_disk.h"
 #include "tests/support/file_server.h"
 #include "tests/support/served_hub.h"

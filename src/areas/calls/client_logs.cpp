@@ -14,8 +14,7 @@ struct ClientLogs final : BusinessCall<qSendClientLogRequestEntity> {
 
   RequestPtr ConstructRequest(bool& commonHeaders) override {
     commonHeaders = true;
-    Draft draft =
-        ToLogFiles(m_context, m_context.GetLogFilesUrl(), m_record.m_logKind, kEmitterRequest);
+    Draft draft = ToLogFiles(m_context, m_record.m_logKind, kEmitterRequest);
     if (m_record.m_logKind == "crashdump") {
       AddCrashMail(draft, m_record.m_body)
           .Needs(Welm::DeploymentText("log_upload", "crash_mailbox"));

@@ -5,8 +5,6 @@
 #include <algorithm>
 
 #include "client/command_logs.h"
-#include "core/constants.h"
-#include "platform/host.h"
 #include "platform/machine.h"
 #include "platform/stores.h"
 #include "requests/classic_call.h"
@@ -35,20 +33,11 @@ bool IsSendingClientLogs(HubCore& hub) {
   return isSending;
 }
 
-Text GetRegionalLogFilesURL(CNVWebServiceContext& context) {
-  const auto& switches = Welm::Host().switches;
-  const auto locale = switches.find("locale");
-  const bool isRegional = locale != switches.end() && locale->second == "CN";
-  return isRegional ? g_RegionalLogFilesHost.Url() : context.GetLogFilesUrl();
-}
-
 // Client logs
 
 RequestPtr ClientLogs::MakeUpload(const Text& logType, const std::vector<Text>& carried,
                                   const Text& body) {
-  Text server = GetRegionalLogFilesURL(m_hub.context);
-  if (WithHttps(server) == WithHttps(g_PartnerWebHost)) server = g_LogFilesHost;
-  Draft draft = ToLogFiles(m_hub.context, server, logType, kClientLogs);
+  Draft draft = ToLogFiles(m_hub.context, logType, kClientLogs);
   if (logType == "crashdump") AddCrashMail(draft, body);
   const auto paths = std::make_shared<const std::vector<Text>>(carried);
   draft.Request().SetUserData(paths);

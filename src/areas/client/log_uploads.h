@@ -7,9 +7,6 @@
 /// There is never more than one such request; others wait for their turn.
 bool IsSendingClientLogs(HubCore& hub);
 
-/// The server that takes logs. Clients that were started for a region may have one of their own.
-Welm::CStringT GetRegionalLogFilesURL(CNVWebServiceContext& context);
-
 class ClientLogs : public virtual INVWebServiceLogAPI {
  public:
   explicit ClientLogs(HubCore& hub);
