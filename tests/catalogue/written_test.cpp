@@ -225,6 +225,13 @@ TEST_F(WrittenRequests, OfTheWayIntoMeetings) {
       },
       "POST https://lobby.example/x/clientapi/v1/lobby/refresh/token null <x-lobby-window-token: > "
       "<x-guest-access-token: g>"));
+  cases.push_back(When<LobbyRefreshTokenRequest>(
+      [](auto& r) {
+        r.m_baseUrl = "lobby.example";
+        r.m_lobby = {.m_windowToken = "w", .m_url = "not a url"};
+      },
+      "POST https://lobby.example/clientapi/v1/lobby/refresh/token null "
+      "<x-lobby-window-token: w>"));
   cases.push_back(When<FileAccessTokenRequest>(
       [](auto& r) { r.m_fileId = "f"; },
       R"(POST https://web.example/clientapi/v1/file/accessToken {"fileId":"f","source":""} <x-lobby-window-token: >)"));

@@ -184,9 +184,10 @@ int32_t ReadWayBack(LobbyBackJmakRequest& r, const Json::Value& reply) {
 RequestPtr CreateLobbyRefreshTokenRequest(CNVWebServiceContext& context,
                                           LobbyRefreshTokenRequest& r) {
   constexpr std::string_view kPath = "clientapi/v1/lobby/refresh/token";
-  Draft draft = ToLobby(context, r, r.m_lobby, kPath);
-  if (!r.m_baseUrl.empty()) draft.Link(WithHttps(r.m_baseUrl)).Path(kPath);
-  return draft.Json({})
+  Draft draft = r.m_baseUrl.empty() ? ToLobby(context, r, r.m_lobby, kPath)
+                                    : Post(context, WithHttps(r.m_baseUrl), kPath);
+  return draft.EndsWithOwner()
+      .Json({})
       .Header(kWindowToken, r.m_lobby.m_windowToken.Reveal())
       .HeaderIfSet(kGuestToken, r.m_guestAccessToken.Reveal())
       .Finish();
