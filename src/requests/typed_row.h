@@ -97,14 +97,21 @@ void FromJson(HubCore& core, BaseRequest& typed, Reply& reply) {
   typed.m_result = json ? TypedReader<Read>::Call(core, typed, *json) : kUnusableJson;
 }
 
-/// void (Request&, const Json::Value&) only fills the request. No body at all is fine, too.
-template <auto Read>
+template <class Request>
+void TellUnreadable(BaseRequest& typed, Welm::CStringT Request::*message) {
+  static_cast<Request&>(typed).*message = "parse json error!";
+}
+
+/// void (Request&, const Json::Value&) only fills the request. No body at all is fine, too. Some
+/// requests have a `message` for their owner that says when the body can't be read.
+template <auto Read, auto message = nullptr>
 void FillFromJson(HubCore& core, BaseRequest& typed, Reply& reply) {
   if (typed.m_result != 0 || reply.Body().empty()) return;
   if (const Json::Value* const json = reply.Json()) {
     TypedReader<Read>::Call(core, typed, *json);
   } else {
     typed.m_result = kUnusableJson;
+    if constexpr (message != nullptr) TellUnreadable(typed, message);
   }
 }
 

@@ -151,6 +151,12 @@ TEST_F(ReadReplies, OfJoining) {
   EXPECT_EQ(rooms.m_errorCode, 0);
   Read(rooms, 200, R"({"status":false,"errorCode":3})");
   EXPECT_EQ(rooms.m_errorCode, 3);
+
+  SessionPreviewRequest preview;
+  Read(preview, 200, "<html>");
+  Read(rooms, 200, "<html>");
+  EXPECT_EQ(preview.m_message, "parse json error!");
+  EXPECT_EQ(rooms.m_errorMessage, "parse json error!");
 }
 
 TEST_F(ReadReplies, OfRooms) {

@@ -278,7 +278,8 @@ constexpr TypedRow kRows[] = {
     Row<CreateLobbyRefreshTokenRequest>(69, FromJson<ReadLobbyToken, kAtAnyStatus>),
     Row<CreateFileAccessTokenRequest>(85, FromJson<ReadFileAccessToken, kAtAnyStatus>),
     Row<CreateLobbyLogoutRequest>(234, FromJson<ReadCodeAlone<LobbyLogoutRequest>, kUnlessEmpty>),
-    Row<CreateSessionPreviewRequest>(236, FillFromJson<ReadSessionPreview>),
+    Row<CreateSessionPreviewRequest>(
+        236, FillFromJson<ReadSessionPreview, &SessionPreviewRequest::m_message>),
     Row<CreatePreLobbyTrackingRequest>(
         238, FromJson<ReadCodeAlone<PreLobbyTrackingRequest>, kUnlessEmpty>),
 };

@@ -273,7 +273,7 @@ constexpr TypedRow kRows[] = {
     Row<CreateClusterSwitchRequest>(104, FromReply<ReadClusterSwitch>),
     Row<CreateE2EKmsRefreshTokenRequest>(108, FromJson<ReadKeyServiceToken>),
     Row<CreateEwsTokenRequest<EwsTokenRequest>>(149, FromReply<ReadEwsToken<EwsTokenRequest>>),
-    Row<CreateSaveBoRequest>(237, FillFromJson<ReadSavedBo>),
+    Row<CreateSaveBoRequest>(237, FillFromJson<ReadSavedBo, &SaveBoRequest::m_errorMessage>),
     Row<CreateTextApiRequest>(4201, FromReply<ReadText>),
     Row<CreateAppMeshRequest>(11101, FromReply<ReadMeshReply>),
 };
