@@ -243,6 +243,11 @@ TEST_F(ReadReplies, OfAnotherClusterOnlyForTheSignedInUser) {
   EXPECT_EQ(own.m_xmppToken.Reveal(), "x");
   EXPECT_EQ(own.m_keys.qak.Reveal(), "new key");
   EXPECT_EQ(core.session.GetMemo(kWebSessionMemo).m_value.Reveal(), "new key");
+
+  reply.clear_profile();
+  reply.set_qurotoken("w");
+  Read(own, reply);
+  EXPECT_EQ(own.m_keys.webToken.Reveal() + core.user.webToken.Reveal(), "ww");
 }
 
 TEST_F(ReadReplies, OfBrandingAndNotices) {

@@ -107,8 +107,9 @@ RequestPtr CreateClusterSwitchRequest(CNVWebServiceContext& context, ClusterSwit
 
 void ReadNewKeys(HubCore& core, ClusterSwitchRequest& r, const Reply::CHttpRequest& request,
                  const Response& reply) {
-  const AccessKeys keys = TakeAccessKeys(core, request, reply);
+  AccessKeys keys = TakeAccessKeys(core, request, reply);
   if (!core.context.Trusts(request)) return;
+  if (reply.has_qurotoken()) keys.webToken = reply.qurotoken();  // also without a profile
   r.m_keys = keys;
   r.m_dsKey = keys.dsQak;
   if (!keys.webToken.IsEmpty()) core.user.webToken = keys.webToken;
