@@ -57,6 +57,10 @@ TEST_F(MeetingRequests, FetchAMeetingThatIsToBeChanged) {
   Read(account, reply);
   EXPECT_FALSE(account.m_hasError);
   EXPECT_EQ(account.m_meeting->GetTopic() + account.m_occurrences.at(0)->GetTopic(), "aa1");
+  reply.clear_meeting();
+  Read(account, reply);
+  EXPECT_TRUE(account.m_hasError);
+  EXPECT_TRUE(!account.m_meeting && account.m_occurrences.empty()) << "those of the last reply";
 }
 
 TEST_F(MeetingRequests, ChangeAMeetingAndItsHost) {

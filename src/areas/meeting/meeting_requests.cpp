@@ -60,6 +60,10 @@ void TellVanityLink(HubCore& core, const Response& reply, quro_data::INVMeetingI
 
 void ReadMeeting(HubCore& core, ConfMRequest& r, Reply& body) {
   ReadResult(core, r, body);
+  if (r.m_result == 0) {  // the host may use the request again
+    r.m_meeting = nullptr;
+    r.m_occurrences.clear();
+  }
   const Response* const reply = body.Message();
   r.m_hasError = r.m_result != 0 || !reply->has_meeting();
   if (r.m_hasError) {
