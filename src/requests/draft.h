@@ -69,6 +69,14 @@ class Draft {
   Draft& Needs(const std::same_as<Welm::CSensitiveStringT> auto& secret) {
     return RefuseIf(secret.IsEmpty() || !IsPrivate());
   }
+  /// A secret that the request is all about, if it has one. In the clear, that refuses it.
+  Draft& Carries(const Welm::CSensitiveStringT& secret) {
+    return RefuseIf(!secret.IsEmpty() && !IsPrivate());
+  }
+  /// Any other secret, for the address or a body. In the clear it stays at home: an empty text.
+  Welm::CStringT Reveal(const Welm::CSensitiveStringT& secret) const {
+    return IsPrivate() ? secret.Reveal() : Welm::CStringT();
+  }
   Draft& RefuseIf(bool refused);
   /// In place of the one that the draft began with.
   Draft& Method(HttpMethod method);

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "crypto/encodings.h"
+#include "httprequest/url_parts.h"
 #include "model/options.h"
 #include "platform/stores.h"
 #include "qNet/url_request_client.h"
@@ -13,6 +14,8 @@ using com::norvane::webapp::proto::Response;
 
 void AddIMKeyHeaders(NV_webservice::httprequest::CHttpRequest& request,
                      std::map<Welm::CStringT, Welm::CStringT> params, const IMKey& key) {
+  // In the clear, whoever reads along could use the signature, too.
+  if (!NV_webservice::httprequest::IsHttps(request.GetURL())) return;
   Welm::CStringT names, signature;
   request.SignParams(params, names, signature, key.secret.Reveal(), key.path);
   const std::pair<Welm::CStringT, Welm::CStringT> headers[] = {

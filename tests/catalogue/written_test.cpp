@@ -662,6 +662,26 @@ TEST_F(WrittenRequests, OfFilesCarryTheKeyThatTheHostChooses) {
   }
 }
 
+TEST_F(WrittenRequests, KeepTheirSecretsFromAServerInTheClear) {
+  core.context.SetWebServer("http://web.example");
+  for (const int32_t record : {0, 1}) core.context.SetDomainRecord(record, {});
+  PslScenesModifyRequest scenes;
+  RoomInfoRequest room;
+  RemoteControlCallbackRequest callback;
+  scenes.m_pass = {"123", "secret", "secret"};
+  room.m_shareKey = "secret";
+  callback.m_commandId = "c";
+  callback.m_join.emplace().m_meeting.emplace().m_passcode = "secret";
+  EXPECT_FALSE(core.typedRequests.Build(room)) << "only its key says which room";
+  room.m_jid = "j";
+  for (BaseRequest* const each : std::initializer_list<BaseRequest*>{&scenes, &room, &callback}) {
+    const RequestPtr request = core.typedRequests.Build(*each);
+    ASSERT_TRUE(request) << each->m_typedRequestId;
+    EXPECT_THAT(request->GetURL() + *request->GetRequestInfo().postData,
+                testing::Not(testing::HasSubstr("secret")));
+  }
+}
+
 TEST_F(WrittenRequests, OfLogs) {
   core.context.SetCollectionOption(3, {.m_url = "collector.example"});
   std::vector<Case> cases;

@@ -142,6 +142,10 @@ TEST_F(Requests, KeepSecretsOutOfOpenLetters) {
   EXPECT_EQ(sealed.bearer, secret);
   EXPECT_TRUE(open.cookies.empty() && open.params.empty() && open.bearer.IsEmpty());
   EXPECT_EQ(Post(m_context, "http://h", "a").Needs(secret).Finish(), nullptr);
+  EXPECT_EQ(Post(m_context, "http://h", "a").Carries(secret).Finish(), nullptr);
+  EXPECT_TRUE(Post(m_context, "http://h", "a").Carries({}).Finish());
+  EXPECT_EQ(Post(m_context, "http://h", "a").Reveal(secret), "");
+  EXPECT_EQ(Post(m_context, "h", "a").Reveal(secret), "s");
 }
 
 TEST_F(Requests, WriteOnlyFilesThatTheirPathNames) {

@@ -1,5 +1,6 @@
 // Every call about documents: what the server gets, and what the host hears.
 #include "tests/documents/cloud.h"
+#include "tests/support/written_request.h"
 
 namespace {
 
@@ -276,4 +277,27 @@ TEST_F(CloudTest, RefusesWhatLeadsNowhere) {
   service.Terminate();
   EXPECT_FALSE(service.GetDocumentShareInfo({.docId = "d"}, id));
   EXPECT_EQ(id, "old");
+}
+
+TEST_F(CloudTest, SecretsStayAtHomeWhenTheLinkNamesAServerInTheClear) {
+  const Text server = "http://127.0.0.1:" + std::to_string(web.Port());
+  Text id;
+  const Secret secret = "secret";
+  EXPECT_TRUE(service.GetDocumentShareInfo({.cgk = secret, .docId = "d", .serverUrl = server}, id));
+  EXPECT_TRUE(service.ShareExistedWhiteboard(
+      {.docId = "d", .confId = "c", .conftoken = secret, .boToken = secret, .serverUrl = server},
+      id));
+  OwnerChangeParams_s change{.serverUrl = server, .docId = "d", .code = secret};
+  EXPECT_FALSE(service.ChangeOwner(change, id)) << "it is all about the code";
+  change.premeeting = 1;
+  EXPECT_TRUE(service.ChangeOwner(change, id)) << "this one needs no code";
+  service.SetDocServerURL(server);
+  NewWhiteboardParamsV2_s blank;
+  blank.confId = "c", blank.wbConfToken = secret;
+  EXPECT_TRUE(service.ShareNewWhiteboardV2(blank, id));
+  core.client->VisitRunningRequests([&](const auto& request) {
+    EXPECT_TRUE(request.GetRequestInfo().cookies.empty());
+    EXPECT_THAT(Written(core.context, request), testing::Not(testing::HasSubstr("secret")));
+    return false;
+  });
 }

@@ -212,3 +212,20 @@ TEST_F(WrittenTest, HostsOfTheAccountStandInForTheUsualOnes) {
   EXPECT_EQ(written("https://a.test:8443/x", 0), "https://a.test:8443/x");
   EXPECT_EQ(written("https://c.test/x", 9), "https://c.test/x");
 }
+
+TEST_F(WrittenTest, SecretsStayAtHomeWhenTheServerIsInTheClear) {
+  const auto room = With<MarketplaceQappLaunch>([](auto& r) {
+    r.m_baseUrlOverride = "http://a.test";
+    r.m_isRoom = true;
+    r.m_extraHeaders = {{"QM-CID", "secret"}, {"x-more", "secret"}};
+    r.m_attendeeToken = "secret";
+  });
+  const std::string text = Write(*room);
+  EXPECT_THAT(text, testing::StartsWith("POST http://a.test/"));
+  EXPECT_THAT(text, testing::Not(testing::HasSubstr("secret")));
+  EXPECT_EQ(Write(*With<MarketplaceQappComposeCard>([](auto& r) {
+              r.m_baseUrlOverride = "http://a.test";
+              r.m_appUrl = "u", r.m_signature = "s";
+            })),
+            "none");
+}

@@ -638,6 +638,12 @@ TEST_F(MeetingCalls, RunPollsAndPanels) {
   EXPECT_FALSE(app.BindConfKeyValue("", 0, "k", "", id));
   EXPECT_FALSE(app.PracticeSession(0, "", id));
   EXPECT_FALSE(app.SubmitPoll("p", "t", "", nullptr, id));
+  core.user.pollingServer = "http://127.0.0.1:1";
+  ASSERT_TRUE(app.SubmitPoll("p", "secret", "", poll.get(), id));
+  core.client->VisitRunningRequests([](const auto& request) {
+    EXPECT_EQ(request.GetURL(), "http://127.0.0.1:1/polling/submit?pid=p&cuuid=guid-1");
+    return false;
+  });
   EXPECT_FALSE(app.DeletePoll("..", "c", "t", "u", 0, id));
   api.SetMeetAppSink(nullptr);
   EXPECT_EQ(api.GetMeetAppWebAPI(), nullptr);

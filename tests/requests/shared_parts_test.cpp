@@ -12,3 +12,15 @@ TEST(SharedParts, AddTheCertificatesOfRoomSystems) {
   GetQHBypassCertificates(certificates, reply);
   EXPECT_EQ(certificates, (std::vector<Welm::CStringT>{"known", "\1\2"}));
 }
+
+TEST(SharedParts, SignNothingThatOthersMayRead) {
+  using namespace NV_webservice::httprequest;
+  for (const auto& [url, isSigned] :
+       {std::pair("https://a.test/", true), {"http://a.test/", false}}) {
+    CHttpRequest request(888, url, kPost);
+    AddIMKeyHeaders(request, {}, {"secret", "5", "conf/notify"});
+    EXPECT_EQ(std::ranges::count(request.GetRequestInfo().headers, "QM-IMS", &HttpHeaderItem::name),
+              isSigned)
+        << url;
+  }
+}

@@ -88,10 +88,10 @@ RequestPtr CreatePslScenesModifyRequest(CNVWebServiceContext& context, PslScenes
     item["sceneId"] = scene.id;
     item["state"] = scene.state;
   }
-  return ToMeeting(context, "conf/psl/scenes/modify")
-      .Query("number", Escaped(r.m_pass.m_meetingNumber))
-      .Query("utk", Escaped(r.m_pass.m_userToken.View()))
-      .Query("tk", Escaped(r.m_pass.m_token.View()))
+  Draft draft = ToMeeting(context, "conf/psl/scenes/modify");
+  return draft.Query("number", Escaped(r.m_pass.m_meetingNumber))
+      .Query("utk", Escaped(draft.Reveal(r.m_pass.m_userToken)))
+      .Query("tk", Escaped(draft.Reveal(r.m_pass.m_token)))
       .VersionQuery()
       .Json(body)
       .Finish();

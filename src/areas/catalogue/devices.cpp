@@ -53,14 +53,15 @@ RequestPtr CreateDeviceUpdateRequest(CNVWebServiceContext& context, DeviceUpdate
       .Finish();
 }
 
-void Write(const RemoteControlCallbackRequest::MeetingJoin& join, ThirdPartyMeetingJoinRES& to) {
+void Write(const Draft& draft, const RemoteControlCallbackRequest::MeetingJoin& join,
+           ThirdPartyMeetingJoinRES& to) {
   ThirdPartyMeetingInfo& meeting = *to.mutable_thirdparty_meeting_info();
   if (const auto& from = join.m_meeting) {
     if (from->m_field1) meeting.set_int32value1(*from->m_field1);
     if (from->m_joinUrl) meeting.set_join_url(Utf8(*from->m_joinUrl));
     if (from->m_sipAddress) meeting.set_sip_address(Utf8(*from->m_sipAddress));
     if (from->m_meetingId) meeting.set_meeting_id(Utf8(*from->m_meetingId));
-    if (from->m_passcode) meeting.set_passcode(Utf8(from->m_passcode->Reveal()));
+    if (from->m_passcode) meeting.set_passcode(Utf8(draft.Reveal(*from->m_passcode)));
   }
   if (join.m_roomId) to.set_room_id(Utf8(*join.m_roomId));
   if (join.m_joinTime) to.set_join_time(Utf8(*join.m_joinTime));
@@ -68,6 +69,7 @@ void Write(const RemoteControlCallbackRequest::MeetingJoin& join, ThirdPartyMeet
 
 RequestPtr CreateRemoteControlCallbackRequest(CNVWebServiceContext& context,
                                               RemoteControlCallbackRequest& r) {
+  Draft draft = Post(context, "qp/callback");
   Request body;
   RemoteControlResponseProto& answer = *body.mutable_rcresponse();
   answer.set_rcrequestid(Utf8(r.m_commandId));
@@ -80,8 +82,8 @@ RequestPtr CreateRemoteControlCallbackRequest(CNVWebServiceContext& context,
     if (r.m_alarm->m_field1) alarm.set_int32value1(*r.m_alarm->m_field1);
     if (r.m_alarm->m_roomId) alarm.set_room_id(Utf8(*r.m_alarm->m_roomId));
   }
-  if (r.m_join) Write(*r.m_join, *answer.mutable_third_party_meeting());
-  return Post(context, "qp/callback").Needs(r.m_commandId).Proto(body).Finish();
+  if (r.m_join) Write(draft, *r.m_join, *answer.mutable_third_party_meeting());
+  return draft.Needs(r.m_commandId).Proto(body).Finish();
 }
 
 RequestPtr CreateCallLogRequest(CNVWebServiceContext& context, CallLogRequest& r) {

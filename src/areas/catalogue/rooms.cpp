@@ -29,15 +29,14 @@ void ReadMyRooms(MyRoomsRequest& r, const Response& reply) {
 }
 
 RequestPtr CreateRoomInfoRequest(CNVWebServiceContext& context, RoomInfoRequest& r) {
+  Draft draft = ToRoomService(context, r, "qp/roominfo/get");
+  const Welm::CStringT shareKey = draft.Reveal(r.m_shareKey);
   com::norvane::webapp::proto::Request body;
   auto& room = *body.mutable_quropresence();
-  if (!r.m_shareKey.IsEmpty()) room.set_skey(Utf8(r.m_shareKey.Reveal()));
+  if (!shareKey.empty()) room.set_skey(Utf8(shareKey));
   if (!r.m_jid.empty()) room.set_jid(Utf8(r.m_jid));
   room.set_boolvalue9(r.m_flag);
-  return ToRoomService(context, r, "qp/roominfo/get")
-      .RefuseIf(r.m_shareKey.IsEmpty() && r.m_jid.empty())
-      .Proto(body)
-      .Finish();
+  return draft.RefuseIf(shareKey.empty() && r.m_jid.empty()).Proto(body).Finish();
 }
 
 void ReadRoomInfo(RoomInfoRequest& r, const Response& reply) {

@@ -43,7 +43,9 @@ int32_t CQuroCloudDocumentService::GetLastReplyInfo(Text& trackingId, uint32_t& 
 int32_t CQuroCloudDocumentService::Send(RequestPtr request, Text& id, const Secret& cgk) {
   Text sent;
   const bool isOneCookie = cgk.View().find(';') == std::string_view::npos;
-  if (!request || !isOneCookie || !request->AddCookie("cgk", cgk.Reveal())) return 0;
+  if (!request || !isOneCookie) return 0;
+  const bool isPrivate = NV_webservice::httprequest::IsHttps(request->GetURL());
+  if (isPrivate && !request->AddCookie("cgk", cgk.Reveal())) return 0;
   if (!Submit(m_core, sent, std::move(request))) return 0;
   id = sent;
   return 1;

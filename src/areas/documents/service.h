@@ -104,7 +104,8 @@ class CQuroCloudDocumentService : public IQuroCloudDocumentService, public HubSe
   };
 
   bool IsReady() const { return m_isOpen && m_core.context.m_pAppInstance; }
-  /// `cgk` opens the document. It goes out as it is, since servers don't unescape it.
+  /// `cgk` opens the document. It goes out as it is, since servers don't unescape it, and only over
+  /// https.
   int32_t Send(RequestPtr request, Text& id, const Secret& cgk = {});
 
   /// To a server of documents; an empty URL stands for the usual one.

@@ -36,7 +36,7 @@ Json::Value BodyOf(const std::vector<CollaboratorEntry_s>& entries, const Collab
 
 /// The meeting that a whiteboard is shared in, and who shares it.
 template <class Params>
-Json::Value MeetingOf(const Params& p) {
+Json::Value MeetingOf(const Draft& draft, const Params& p) {
   Json::Value body;
   body["meetingNum"] = p.meetingNum;
   body["dn"] = crypto::ToBase64Url(p.displayName);
@@ -44,8 +44,8 @@ Json::Value MeetingOf(const Params& p) {
   body["topmmr"] = p.topmmr;
   body["topzone"] = p.topzone;
   body["confId"] = p.confId;
-  body["conftoken"] = p.conftoken.Reveal();
-  body["bo_tk"] = p.boToken.Reveal();
+  body["conftoken"] = draft.Reveal(p.conftoken);
+  body["bo_tk"] = draft.Reveal(p.boToken);
   body["isbo"] = p.isbo;
   body["is100Bo"] = p.is100Bo;
   body["sharingrole"] = p.sharingRole;
@@ -53,8 +53,8 @@ Json::Value MeetingOf(const Params& p) {
   return body;
 }
 
-Json::Value NewWhiteboardOf(const NewWhiteboardParams_s& p) {
-  Json::Value body = MeetingOf(p);
+Json::Value NewWhiteboardOf(const Draft& draft, const NewWhiteboardParams_s& p) {
+  Json::Value body = MeetingOf(draft, p);
   if (!p.docName.empty()) body["docName"] = p.docName;
   return body;
 }
@@ -132,7 +132,7 @@ int32_t CQuroCloudDocumentService::ShareExistedWhiteboard(const ExistedWhiteboar
                .Segment("conference")
                .Needs(p.confId)
                .HeaderIfSet("wbk", m_core.context.ForServer(server, m_confWbkCtx.token))
-               .Json(MeetingOf(p))
+               .Json(MeetingOf(draft, p))
                .Finish(),
            id);
   if (isSent) LogSent("ShareExistedWhiteboard", id);
@@ -140,8 +140,8 @@ int32_t CQuroCloudDocumentService::ShareExistedWhiteboard(const ExistedWhiteboar
 }
 
 int32_t CQuroCloudDocumentService::ShareNewWhiteboard(const NewWhiteboardParams_s& p, Text& id) {
-  Json::Value body = NewWhiteboardOf(p);
   Draft draft = At("", kPost, 614, "api/v1/license");
+  Json::Value body = NewWhiteboardOf(draft, p);
   if (p.templateId.empty()) {
     draft.Path("documents/conference");
   } else {
@@ -156,9 +156,9 @@ int32_t CQuroCloudDocumentService::ShareNewWhiteboard(const NewWhiteboardParams_
 int32_t CQuroCloudDocumentService::ShareNewWhiteboardV2(const NewWhiteboardParamsV2_s& p,
                                                         Text& id) {
   const Text server = GetDocServerURL();
-  Json::Value body = NewWhiteboardOf(p);
-  body["wbConfToken"] = p.wbConfToken.Reveal();
   Draft draft = At(server, kPost, 614, "api/v2/license");
+  Json::Value body = NewWhiteboardOf(draft, p);
+  body["wbConfToken"] = draft.Reveal(p.wbConfToken);
   if (p.templateId.empty()) {
     draft.Path("documents/conference");
   } else {
@@ -219,15 +219,16 @@ int32_t CQuroCloudDocumentService::RefreshQHAuthCode(const Text& serverUrl, cons
 }
 
 int32_t CQuroCloudDocumentService::ChangeOwner(const OwnerChangeParams_s& p, Text& id) {
+  Draft draft = At(p.serverUrl, kPatch, 624, p.premeeting ? "api/v1" : "api/v2");
   Json::Value body;
   if (p.premeeting) {
     body["qhUserId"] = p.qhUserId;
     body["qmcUserId"] = p.qmcUserId;
   } else {
     body["code"] = p.code.Reveal();
+    draft.Carries(p.code);
   }
-  return Send(At(p.serverUrl, kPatch, 624, p.premeeting ? "api/v1" : "api/v2")
-                  .Path("qh/documents")
+  return Send(draft.Path("qh/documents")
                   .Segment(p.docId)
                   .Path(p.premeeting ? "owner/premeeting" : "owner")
                   .HeaderIfSet("auth-code", RoomCodeOr(p.authCode))

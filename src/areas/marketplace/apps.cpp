@@ -12,14 +12,15 @@ namespace {
 
 template <class Request>
 RequestPtr AskAboutPage(CMarketplace& client, Request& r, std::string_view path,
-                        std::initializer_list<std::pair<const char*, Json::Value>> members = {}) {
+                        std::initializer_list<std::pair<const char*, Json::Value>> members = {},
+                        const Welm::CSensitiveStringT& secret = {}) {
   Draft draft = client.ToApp(r, kPost, path, {.actionCap = r.m_actionCap});
   Json::Value body = Welm::ObjectOf(members);
   body["client_id"] = r.m_appClientId;
   // The draft has announced the server.
   body["device_id"] = client.ForServerOf(r, crypto::UrlEscape(client.Context().GetClientGUID()));
   body["url"] = r.m_appUrl;
-  return draft.Needs(r.m_appClientId).Needs(r.m_appUrl).Json(body).Finish();
+  return draft.Needs(r.m_appClientId).Needs(r.m_appUrl).Carries(secret).Json(body).Finish();
 }
 
 RequestPtr AskConfig(CMarketplace& client, MarketplaceQappJssdkConfig& r) {
@@ -56,7 +57,8 @@ RequestPtr ComposeCard(CMarketplace& client, MarketplaceQappComposeCard& r) {
                        {"signature", r.m_signature.Reveal()},
                        {"timestamp", r.m_timestamp},
                        {"type", r.m_cardType},
-                       {"preview_card", r.m_previewCard}});
+                       {"preview_card", r.m_previewCard}},
+                      r.m_signature);
 }
 
 RequestPtr AskAppContext(CMarketplace& client, MarketplaceQappAppContext& r) {

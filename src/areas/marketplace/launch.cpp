@@ -21,9 +21,9 @@ const char* LaunchTypeOf(int32_t launchSource) {
 }
 
 /// A room system that hands its app over shows its own id.
-Text DeviceOf(CMarketplace& client, const MarketplaceQappLaunch& r) {
+Text DeviceOf(CMarketplace& client, const Draft& draft, const MarketplaceQappLaunch& r) {
   const auto ofRoom = r.m_extraHeaders.find("QM-CID");
-  if (r.m_isRoom && ofRoom != r.m_extraHeaders.end()) return ofRoom->second;
+  if (r.m_isRoom && ofRoom != r.m_extraHeaders.end()) return draft.Reveal(ofRoom->second);
   return client.ForServerOf(r, crypto::UrlEscape(client.Context().GetClientGUID()));
 }
 
@@ -56,9 +56,9 @@ Json::Value ChatOf(const MarketplaceQappLaunch& r) {
   return chat;
 }
 
-Json::Value BodyOf(CMarketplace& client, const MarketplaceQappLaunch& r) {
+Json::Value BodyOf(CMarketplace& client, const Draft& draft, const MarketplaceQappLaunch& r) {
   Json::Value body;
-  body["device_id"] = DeviceOf(client, r);
+  body["device_id"] = DeviceOf(client, draft, r);
   body["client_id"] = r.m_appClientId;
   body["context"] = r.m_launchContext;
   PutIfSet(body, "action", r.m_action);
@@ -66,7 +66,7 @@ Json::Value BodyOf(CMarketplace& client, const MarketplaceQappLaunch& r) {
   PutIfSet(body, "meeting_number", r.m_meetingNumber);
   PutIfSet(body, "target_url", r.m_targetUrl);
   PutIfSet(body, "invitation_id", r.m_invitationId);
-  PutIfSet(body, "attendee_token", r.m_attendeeToken.Reveal());
+  PutIfSet(body, "attendee_token", draft.Reveal(r.m_attendeeToken));
   if (r.m_launchSource == kTracked) PutIfSet(body, "launch_tracking_id", r.m_launchTrackingId);
   PutIfSet(body, "theme_mode", r.m_themeMode);
   body["launch_type"] = LaunchTypeOf(r.m_launchSource);
@@ -99,13 +99,11 @@ Text ChatTypeOf(int32_t contextKind) {
 }
 
 RequestPtr LaunchApp(CMarketplace& client, MarketplaceQappLaunch& r) {
-  RequestPtr request = client
-                           .ToApp(r, NV_webservice::httprequest::kPost, PathOf(r.m_launchSource),
-                                  {.actionCap = r.m_actionCap, .deviceType = r.m_deviceType})
-                           .Needs(r.m_appClientId)
-                           .Json(BodyOf(client, r))
-                           .Finish();
-  if (!request || !r.m_isRoom) return request;
+  Draft draft = client.ToApp(r, NV_webservice::httprequest::kPost, PathOf(r.m_launchSource),
+                             {.actionCap = r.m_actionCap, .deviceType = r.m_deviceType});
+  RequestPtr request = draft.Needs(r.m_appClientId).Json(BodyOf(client, draft, r)).Finish();
+  const bool isPrivate = request && NV_webservice::httprequest::IsHttps(request->GetURL());
+  if (!isPrivate || !r.m_isRoom) return request;
   for (const auto& [name, value] : r.m_extraHeaders) SetHeader(*request, name, value);
   return request;
 }

@@ -200,7 +200,7 @@ bool CQuroMeetAppWebAPI::SubmitPoll(const Text& pid, const Secret& tk, const Sec
   Draft draft =
       Post(m_core.context, m_core.context.GetPollingServerURL(), "polling/submit", kSubmit);
   const std::pair<const char*, Text> values[] = {
-      {"pid", pid}, {"tk", tk.Reveal()}, {"cuuid", m_core.context.GetClientGUID()}};
+      {"pid", pid}, {"tk", draft.Reveal(tk)}, {"cuuid", m_core.context.GetClientGUID()}};
   for (const auto& [name, value] : values) {
     if (!value.empty()) draft.Query(name, Escaped(value));
   }
