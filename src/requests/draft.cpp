@@ -202,6 +202,12 @@ Draft& Draft::Cookie(const Welm::CStringT& name, std::string_view value) {
   return RefuseIf(!m_request->AddCookie(name, crypto::UrlEscape(value)));
 }
 
+Draft& Draft::Cookie(const Welm::CStringT& name, const AsGiven& value) {
+  if (!IsPrivate()) return *this;
+  return RefuseIf(value.text.find(';') != value.text.npos ||
+                  !m_request->AddCookie(name, Welm::CStringT(value.text)));
+}
+
 Draft& Draft::UserAgent(const Welm::CStringT& agent) {
   if (!agent.empty()) m_request->SetUserAgent(agent);
   return *this;

@@ -161,6 +161,8 @@ class Draft {
   Draft& Bearer(const Welm::CStringT& token);
   /// With its value escaped.
   Draft& Cookie(const Welm::CStringT& name, std::string_view value);
+  /// As it stands, for servers that don't unescape it. One with a ";" refuses the request.
+  Draft& Cookie(const Welm::CStringT& name, const AsGiven& value);
   Draft& CookieIfSet(const Welm::CStringT& name, std::string_view value) {
     return value.empty() ? *this : Cookie(name, value);
   }

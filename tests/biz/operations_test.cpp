@@ -527,9 +527,11 @@ TEST_F(BizOperations, OfVersionsAndChecks) {
           Op::SendReport,
           [](auto& r, Own own) {
             r.m_domain = own, r.m_to = "a", r.m_subject = "s", r.m_extraFields = {{"to", "b"}};
+            r.m_pk = "a+b=";
           },
           "POST /admin/uplog?type=roomslog [cv=6.1 (2)&subject=s&to=b]"),
   });
+  EXPECT_NE(web.Requests().back().Header("Cookie").find("pk=a+b=;"), std::string::npos);
   core.SetAccountURLSet({});
   Expect({When<qCheckIPRestrictedRequestEntity>(
       Op::CheckIPRestricted, [](auto&, Own) {}, "")});

@@ -26,7 +26,7 @@ RequestPtr AskReport(HubCore& core, const qSendReportRequestEntity& r) {
   for (const Welm::CStringT& path : r.m_attachments) {
     if (!path.empty()) draft.FormFile("attachment", path, "application/octet-stream");
   }
-  return draft.CookieIfSet("pk", r.m_pk.View()).GiveUpAfter(r.m_timeout).Version().Finish();
+  return draft.Cookie("pk", AsGiven(r.m_pk.View())).GiveUpAfter(r.m_timeout).Version().Finish();
 }
 
 constexpr BizRow kRows[] = {
