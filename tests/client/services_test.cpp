@@ -179,6 +179,10 @@ TEST_F(Services, EveryCallTellsHowItEnded) {
   EXPECT_EQ(upgrade.Field("productName"), "mail");
   EXPECT_NE(upgrade.Header("cpu-arch"), "");
   EXPECT_EQ(upgrade.Header("isApplyAllPlatform"), "");
+  Welm::GetAppContext()->Write("OutlookPluginArchitecture", "of the plug-in");
+  ASSERT_TRUE(services.CheckUpgrade(2, id));
+  Hear();
+  EXPECT_EQ(web.Requests("/product/version").back().Header("cpu-arch"), "of the plug-in");
 }
 
 TEST_F(Services, AKeepAliveTellsOnlyThatItFailed) {

@@ -24,14 +24,22 @@ Text NameOfComponent(int32_t kind) {
   return kind >= 1 && size_t(kind) <= names.size() ? names[kind - 1] : Text();
 }
 
+/// What the host has set; it knows the plug-ins.
+Text Setting(const char* name) {
+  Text value;
+  if (const auto* const settings = Welm::GetAppContext()) settings->Read(name, value);
+  return value;
+}
+
 Text VersionOfComponent(int32_t kind) {
-  Text version;
-  const auto* const settings = Welm::GetAppContext();
-  if (kind != kOutlookPlugin && kind != kLyncPlugin) return Welm::GetCurrentVersion();
-  if (settings) {
-    settings->Read(kind == kOutlookPlugin ? "OutlookPluginVersion" : "LyncPluginVersion", version);
-  }
-  return version;
+  if (kind == kOutlookPlugin) return Setting("OutlookPluginVersion");
+  return kind == kLyncPlugin ? Setting("LyncPluginVersion") : Welm::GetCurrentVersion();
+}
+
+/// This plug-in may be made for another one than the client.
+Text ArchitectureOfComponent(int32_t kind) {
+  const Text own = kind == kOutlookPlugin ? Setting("OutlookPluginArchitecture") : Text();
+  return own.empty() ? Welm::GetPackageArchitecture() : own;
 }
 
 /// Whatever the result in the reply: what it tells counts.
@@ -88,7 +96,7 @@ bool ClientServices::CheckUpgrade(int32_t componentKind, Text& requestId) {
   Draft draft = Post(m_hub.context, "product/version", kUpgrade);
   draft.Param("productName", NameOfComponent(componentKind))
       .Param("cv", VersionOfComponent(componentKind))
-      .Header("cpu-arch", Welm::GetPackageArchitecture());
+      .Header("cpu-arch", ArchitectureOfComponent(componentKind));
   if (componentKind == kForAllPlatforms) draft.Header("isApplyAllPlatform", "true");
   return Submit(m_hub, requestId, draft);
 }
