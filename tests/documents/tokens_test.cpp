@@ -51,6 +51,16 @@ TEST_F(TokensTest, AreRenewedBeforeTheyEnd) {
   EXPECT_FALSE(DoesTickSend());
 }
 
+TEST_F(TokensTest, AreRenewedInTimeAlsoWhenTheClockIsSetBack) {
+  Answer("t1", 600'000);
+  service.TurnConfWBKRefreshmentOnOff(1);
+  Hear();
+  clock.Set(clock.Now() - Welm::TimeDelta::FromSeconds(7200));
+  Advance(420'001);
+  EXPECT_TRUE(service.IsConfWBTokenValid());
+  EXPECT_TRUE(DoesTickSend());
+}
+
 TEST_F(TokensTest, AreNotAskedForAgainAndAgainAfterAFailure) {
   Answer("t1", 600'000);
   service.TurnConfWBKRefreshmentOnOff(1);

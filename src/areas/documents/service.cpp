@@ -97,8 +97,8 @@ void CQuroCloudDocumentService::RefreshRoomCode(Welm::Time now) {
 void CQuroCloudDocumentService::OnIdle(Welm::Time now) {
   if (!m_isOpen) return;
   RefreshRoomCode(now);
-  if (NeedsTokenRefresh(m_confWbkCtx, now)) DoRequestWBToken(true);
-  if (m_isNetworkReady && NeedsTokenRefresh(m_wbkCtx, now)) DoRequestWBToken(false);
+  if (NeedsTokenRefresh(m_confWbkCtx)) DoRequestWBToken(true);
+  if (m_isNetworkReady && NeedsTokenRefresh(m_wbkCtx)) DoRequestWBToken(false);
 }
 
 /// What has failed without a network is asked for once more.

@@ -15,7 +15,7 @@ struct WBTokenContext {
   bool refreshOn = false;
   bool status = false;  // of the last reply; nothing is renewed after a failure
   int64_t validityMs = 0;
-  Welm::Time obtainedAt;
+  Welm::TimeDelta obtainedAt;                     // by the uptime of the machine
   std::chrono::steady_clock::time_point askedAt;  // whatever came of it
   Welm::CSensitiveStringT token;
   Welm::CStringT req_id;  // empty: no request is under way
@@ -123,7 +123,7 @@ class CQuroCloudDocumentService : public IQuroCloudDocumentService, public HubSe
 
   WBTokenContext& TokenOf(bool inMeeting) { return inMeeting ? m_confWbkCtx : m_wbkCtx; }
   static bool IsValid(const WBTokenContext& context);
-  static bool NeedsTokenRefresh(const WBTokenContext& context, Welm::Time now);
+  static bool NeedsTokenRefresh(const WBTokenContext& context);
   static void ResetTokenContext(WBTokenContext& context);
   int32_t TurnOnOff(bool inMeeting, int32_t on);
   int32_t Refresh(bool inMeeting, int32_t force, Text& id);

@@ -10,20 +10,20 @@ namespace {
 
 constexpr int64_t kRenewalMarginMs = 180'000;
 
-int64_t AgeInMs(const WBTokenContext& context, Welm::Time now) {
-  return (now - context.obtainedAt).InMilliseconds();
+int64_t AgeInMs(const WBTokenContext& context) {
+  return (Welm::Time::Uptime() - context.obtainedAt).InMilliseconds();
 }
 
 }  // namespace
 
 bool CQuroCloudDocumentService::IsValid(const WBTokenContext& context) {
-  return !context.token.IsEmpty() && AgeInMs(context, Welm::Time::Now()) <= context.validityMs;
+  return !context.token.IsEmpty() && AgeInMs(context) <= context.validityMs;
 }
 
-bool CQuroCloudDocumentService::NeedsTokenRefresh(const WBTokenContext& context, Welm::Time now) {
+bool CQuroCloudDocumentService::NeedsTokenRefresh(const WBTokenContext& context) {
   return context.refreshOn && context.req_id.empty() && context.status &&
-         context.validityMs > kRenewalMarginMs && !context.obtainedAt.IsNull() &&
-         context.validityMs - AgeInMs(context, now) < kRenewalMarginMs;
+         context.validityMs > kRenewalMarginMs &&
+         context.validityMs - AgeInMs(context) < kRenewalMarginMs;
 }
 
 /// The switch stays as it is.
@@ -115,7 +115,7 @@ void CQuroCloudDocumentService::TakeToken(CHttpRequest& request, bool failed) {
   if (!token.IsEmpty()) {
     context.token = token;
     context.validityMs = validityMs;
-    context.obtainedAt = Welm::Time::Now();
+    context.obtainedAt = Welm::Time::Uptime();
   }
   m_sinks.Notify(inMeeting ? &Sink::OnRequestConfWBToken : &Sink::OnRequestWBToken, id, 0);
 }
