@@ -138,6 +138,8 @@ static void ReadCommandLogs(HubCore&, Request& request, bool failed) {
   auto* const store = Welm::GetQuroAppPropDataApi<IUICommandLogData>();
   if (failed || !store) return;
   Reply reply(request, failed);
+  if (reply.Status() != 200) return store->SetUploadState(false);
+  const CWelmPerfTelemetryStacks scope("webservice", "NVWS::RDFAddBatchUICommandLog");
   const auto* const message = reply.GoodMessage();
   store->SetUploadState(message && message->result() == 0);
 }

@@ -95,6 +95,7 @@ void CQuroCloudDocumentService::RefreshRoomCode(Welm::Time now) {
 // As a part of the hub.
 
 void CQuroCloudDocumentService::OnIdle(Welm::Time now) {
+  const CWelmPerfTelemetryStacks scope("webservice", "m_cloudDocumentService.OnIdle");
   if (!m_isOpen) return;
   RefreshRoomCode(now);
   if (NeedsTokenRefresh(m_confWbkCtx)) DoRequestWBToken(true);
