@@ -246,6 +246,17 @@ TEST_F(MarketTest, WaitsForASessionAndNotForEver) {
   EXPECT_EQ(hopeless.m_result, 401);
 }
 
+TEST_F(MarketTest, NothingWaitsWhenTheHostSignsOutAsARenewalBegins) {
+  GetToken();
+  core.EmitRequestToRefreshSessionID = [&] {
+    service.SignedOut();
+    return true;
+  };
+  web.On("/quroapp/v1/appToken", XCode(401, "x: y", R"({"code":40101})"));
+  Watched<MarketplaceQappAppToken> request;
+  EXPECT_EQ(Result(request), 401);
+}
+
 TEST_F(MarketTest, RequestsThatWaitCanBeTakenBack) {
   web.On("/api/v1/mk/token", {.silent = true});
   Bots taken, waiting;

@@ -131,7 +131,7 @@ void CMarketplace::RenewSession(MarketplaceBaseRequest& r, const Departure& left
                                 const Secret& carried) {
   r.m_result = kKeyExpired;
   if (!MaySendAgain(r, left) || !m_core.session.UpdateWebSessionState(carried)) return;
-  Hold(r, kForSession);
+  if (left.user == m_user) Hold(r, kForSession);  // unless the host has signed out meanwhile
 }
 
 /// Several requests may be refused with one token; it is renewed once.
