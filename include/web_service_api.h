@@ -227,6 +227,7 @@ class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
   enum WebLinkKind : int32_t { kLinkHost = 1, kClip = 2, kAppTab = 3, kPatternLink = 5 };
   /// False, and no kind, for a link that isn't the product's.
   virtual bool GetWebLinkKind(const Text& url, int32_t& kind) = 0;
+  /// Until a sign-in or a renewed session names another one, or none.
   virtual void SetLinkHostURL(const Text& url) = 0;
   virtual bool IsLinkHost(const Text& host) = 0;
 

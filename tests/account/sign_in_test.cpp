@@ -170,6 +170,23 @@ TEST_F(Accounts, LearnFromTheReplyWhatTheyMayDo) {
   EXPECT_EQ(core.user.passphrases.m_current.id, "v1");
 }
 
+TEST_F(Accounts, HaveThePlatformThatTheLastGoodReplyNames) {
+  Response employee = Welcome("k1"), refusal;
+  employee.mutable_frenloauthinfo()->set_connecturl("https://connect.example/start");
+  refusal.set_result(2009);
+  const std::pair<Response, std::string> kReplies[] = {
+      {employee, "https://connect.example/start"},
+      {refusal, "https://connect.example/start"},
+      {Welcome("k1"), ""},
+  };
+  for (const auto& [reply, platform] : kReplies) {
+    web.On("/login", {.body = reply.SerializeAsString()});
+    ASSERT_TRUE(Login());
+    HearUntil("OnLoginReplyHandled");
+    EXPECT_EQ(core.linkHostURL, platform) << reply.result();
+  }
+}
+
 TEST_F(Accounts, AreAskedForTheirSecondClientIdThreeTimesAtMost) {
   Response reply;
   reply.set_result(210);

@@ -135,7 +135,7 @@ static void ReadOptions(Account& account, Account::CHttpRequest& request, bool f
       ReadInfo(account, r.message, info);
       if (r.code == 0 && r.message.has_frenloauthinfo()) {
         FromProtoToData(r.message.frenloauthinfo(), info.frenloAuth);
-        TellConnection(r.hub, r.message);
+        TellConnection(r.hub, r.request, r.message);
       }
       if (r.code == 0 && r.message.has_profile()) TakePhoneKey(r.hub, r.message);
       TakeSampling(r.hub, r.message);

@@ -101,7 +101,7 @@ void SessionKeys::RequestDoneFor_RefreshQAK(Account::CHttpRequest& request, bool
   }
   const AccessKeys keys = TakeAccessKeys(hub, request, *message);
   if (!hub.user.Owns(request)) return;  // a sink has signed out
-  TellConnection(hub, *message);
+  TellConnection(hub, request, *message);
   hub.sinks.Notify(&Sink::OnWebSessionTokens, message->result(), keys, keys.fileReadQak);
   if (!keys.webToken.IsEmpty()) hub.sinks.Notify(&Sink::OnWebTokenChanged, keys.webToken);
 }

@@ -102,11 +102,14 @@ void ReadHosts(const proto::Response& reply, LoginResultData& r) {
   }
 }
 
-void TellConnection(HubCore& hub, const proto::Response& reply) {
+void TellConnection(HubCore& hub, const Completions::CHttpRequest& request,
+                    const proto::Response& reply) {
   constexpr int32_t kPlatform = 2;
   FrenloAuthInfo info;
   if (reply.result() == 0 && reply.has_frenloauthinfo()) {
     FromProtoToData(reply.frenloauthinfo(), info.data);
   }
+  // A refusal says nothing about it.
+  if (reply.result() == 0 && hub.context.Trusts(request)) hub.linkHostURL = info.data.connectUrl;
   hub.sinks.Notify(&INVWebServiceSink::OnUserInfoRecordChanged, hub.user.id, kPlatform, info);
 }

@@ -19,4 +19,5 @@ void ApplyHostMaximumDialinCountry(
 void ReadHosts(const com::norvane::webapp::proto::Response& reply, LoginResultData& result);
 
 /// Tells the sinks how the user reaches the platform for employees; also that he doesn't.
-void TellConnection(HubCore& hub, const com::norvane::webapp::proto::Response& reply);
+void TellConnection(HubCore& hub, const Completions::CHttpRequest& request,
+                    const com::norvane::webapp::proto::Response& reply);

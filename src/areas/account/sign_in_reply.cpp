@@ -382,7 +382,7 @@ bool ReadSignIn(Account& account, CHttpRequest& request, bool failed) {
     AskForBills(account, *reply);
   }
   if (result == kApprovalWanted) AskWhetherApproved(account, kPollIntervalMs);
-  if (isAboutUser) TellConnection(hub, *reply);
+  if (isAboutUser) TellConnection(hub, request, *reply);
   TellResult(hub, *reply, r);
   return false;
 }
