@@ -79,6 +79,25 @@ TEST_F(SecondFactors, WaitingForAnApprovalEndsWhenItIsStopped) {
   EXPECT_FALSE(IsAsking()) << "nobody waits for it after signing out";
 }
 
+/// The client may sign in again meanwhile.
+TEST_F(SecondFactors, AnotherDeviceIsAnsweredWheneverTheUserDecides) {
+  web.On("/login", {.body = Welcome("k1").SerializeAsString()});
+  web.On("/user/otp/notify", Result(0));
+  Welm::CStringT id;
+  ASSERT_TRUE(Login());
+  HearUntil("OnLoginReplyHandled");
+  api.SetOtpNotifyInfo({.from = "phone", .code = "n1"});
+  ASSERT_TRUE(Login());
+  HearUntil("OnLoginReplyHandled");
+  ASSERT_TRUE(api.RequestOtpNotificationConfirm(1, id, "", ""));
+  ASSERT_TRUE(TickUntilQuiet());
+  const ReceivedRequest answer = web.Requests("/user/otp/notify").back();
+  EXPECT_EQ(answer.Field("code") + answer.Field("from"), "n1phone");
+
+  ASSERT_TRUE(api.Logout("", id, nullptr));
+  EXPECT_FALSE(api.RequestOtpNotificationConfirm(1, id, "", "")) << "the next user wasn't asked";
+}
+
 TEST_F(SecondFactors, ANewCodeTakesThePlaceOfAnApproval) {
   Response reply;
   reply.set_result(0);

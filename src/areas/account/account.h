@@ -1,6 +1,7 @@
 // What the parts of this area share: the hub, and what is known of the user who signs in.
 #pragma once
 
+#include "account/second_factor.h"
 #include "core/hub_core.h"
 #include "qNet/url_request_client.h"
 #include "requests/classic_call.h"
@@ -11,7 +12,6 @@ struct SignInState {
   // The second factor.
   Welm::CSensitiveStringT otpToken;
   Welm::CSensitiveStringT notifyToken;
-  Welm::CStringT notifyFrom;
   Welm::CStringT pollId;   // of the last question whether the sign-in was approved
   Welm::CStringT tokenId;  // of the last one for a token in place of the approval
   bool stopsPolling = false;
@@ -86,5 +86,6 @@ struct Account {
   Welm::CStringT signedInId;  // as a sign-in has told it, where the hub's may be the host's word
   int64_t signOut = 0;        // nobody waits for sign-ins that were written before it
   SignInState signIn;
+  OtpNotifyInfo_s notification;  // of a device that wants to sign in as this user
   CaptchaState captcha;
 };

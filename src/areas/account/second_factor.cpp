@@ -109,20 +109,22 @@ int SecondFactor::RequestResendOTPCode(Text& requestId) {
 // Approval by another device of the user.
 
 void SecondFactor::SetOtpNotifyInfo(const OtpNotifyInfo_s& info) {
-  State().notifyFrom = info.from;
+  m_account.notification.from = info.from;
   State().stopsPolling = info.stopPolling != 0;
-  if (!info.code.IsEmpty()) State().notifyToken = info.code;
+  if (!info.code.IsEmpty()) m_account.notification.code = State().notifyToken = info.code;
 }
 
 int SecondFactor::RequestOtpNotificationConfirm(int32_t allow, Text& requestId, const Secret& code,
                                                 const Text& from) {
-  const Secret& sent = code.IsEmpty() ? State().notifyToken : code;
+  const OtpNotifyInfo_s& told = m_account.notification;
+  const Secret& known = State().notifyToken.IsEmpty() ? told.code : State().notifyToken;
+  const Secret& sent = code.IsEmpty() ? known : code;
   return Submit(m_account.hub, requestId,
                 AskFromDevice(m_account.hub.context, "user/otp/notify", kNotifyConfirm)
                     .Needs(sent)
                     .Param("lp_v", m_account.hub.context.m_lpV)
                     .Param("op_v", m_account.hub.context.m_opV)
-                    .Param("from", from.empty() ? State().notifyFrom : from)
+                    .Param("from", from.empty() ? told.from : from)
                     .Param("code", sent)
                     .Param("action", allow ? "allow" : "deny"));
 }

@@ -61,6 +61,7 @@ int64_t ForgetUser(Account& account) {
   }
   EndCaptcha(account);
   account.EndSignIn();
+  account.notification = {};
   hub.user = {};
   hub.context.SetStandaloneCollectionOption({});  // of his last meeting
   account.signedInId.clear();
