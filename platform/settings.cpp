@@ -6,6 +6,7 @@
 
 #include "platform/host.h"
 #include "platform/numbers.h"
+#include "platform/stores.h"
 
 namespace Welm {
 namespace {
@@ -21,6 +22,11 @@ struct Settings {
 Settings& All() {
   static Settings settings;
   return settings;
+}
+
+/// Apart from what the property store holds besides.
+std::string StoredSection(const char* section) {
+  return std::string("settings.") + section;
 }
 
 std::optional<CStringT> FindPolicy(int policy) {
@@ -39,10 +45,12 @@ bool AppContext::Read(const char* key, CStringT& value, const char* section) con
     value = found->second;
     return true;
   }
-  const auto found = Host().settings.find(wanted);
-  if (found == Host().settings.end()) return false;
-  value = found->second;
-  return true;
+  if (const auto found = Host().settings.find(wanted); found != Host().settings.end()) {
+    value = found->second;
+    return true;
+  }
+  auto* const store = GetQuroAppPropDataApi();
+  return store && store->Read(key, value, StoredSection(section).c_str());
 }
 
 bool AppContext::Read(const char* key, int32_t& value, const char* section) const {
@@ -53,6 +61,9 @@ bool AppContext::Read(const char* key, int32_t& value, const char* section) cons
 void AppContext::Write(const char* key, const CStringT& value, const char* section) {
   std::lock_guard lock(All().mutex);
   All().changed[Key(section, key)] = value;
+  if (auto* const store = GetQuroAppPropDataApi()) {
+    store->WriteSoon(key, value, StoredSection(section).c_str());
+  }
 }
 
 AppContext* GetAppContext() {

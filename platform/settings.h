@@ -10,6 +10,8 @@ namespace Welm {
 /// The section of nearly every key.
 constexpr const char* kQuroChatSection = "QuroChat";
 
+/// What is written counts at once. It is kept for the next start, too, and then stands in for
+/// settings that the host doesn't give.
 class AppContext {
  public:
   /// False, and `value` unchanged, when the setting isn't there.
@@ -31,7 +33,7 @@ CStringT QueryStringPolicyValueFromMemory(int policy);
 /// Stores a user setting under its policy number.
 void UpdateUserSettingAsString(int policy, const CStringT& value);
 
-/// The host's side. A new start forgets what was written since the last one.
+/// The host's side. With a new start, what it gives counts before what was written earlier.
 void ForgetWrittenSettings();
 void SetPolicy(int policy, const CStringT& value);
 void ClearPolicy(int policy);

@@ -48,6 +48,16 @@ TEST_F(Servers, AreRememberedForTheNextStart) {
   EXPECT_EQ(info.xmpp + info.nosSSL + info.monitorDomain, "1314");
 }
 
+/// Also when nothing else tells of them: a policy may have its say about the endpoints.
+TEST_F(Servers, OutliveTheProcessUnlessTheHostChoosesOne) {
+  core.SetServerDomainInfo(2, WebDomain("v.example"), 102);
+  Start();
+  EXPECT_EQ(Setting("conf.webserver"), "https://v.example");
+  EXPECT_EQ(HubCore().context.GetWebServerURL(), "https://v.example");
+  Start({{{"QuroChat", "conf.webserver"}, "https://host.example"}});
+  EXPECT_EQ(HubCore().context.GetWebServerURL(), "https://host.example");
+}
+
 TEST_F(Servers, OfTheLastRunGiveWayToTheSetting) {
   core.SetServerDomainInfo(0, WebDomain("last.example"), 102);
   EXPECT_EQ(WebServer(), "https://last.example");
