@@ -106,8 +106,8 @@ struct HubCore : NV_webservice::httprequest::IWebAddresses {
   void OnProxyDomainReceived(const CNVWebServiceContext::CHttpRequest& request,
                              const com::norvane::webapp::proto::Response& reply, int32_t inMeeting,
                              ProxyDomainInfo_s& info);
-  /// Nothing stays of what was known before.
-  void SetAccountURLSet(const ProxyDomainInfo_s& urls) { user.urls = urls; }
+  /// Nothing stays of what was known before, but for the server of the user's contacts.
+  void SetAccountURLSet(const ProxyDomainInfo_s& urls);
   /// Mode 0: from the last run, 1: from a meeting, 2: from a sign-in of that kind. The web server
   /// may change with it.
   void SetServerDomainInfo(int32_t mode, const ServerDomainInfo& info, int32_t loginKind);

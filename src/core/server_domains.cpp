@@ -58,6 +58,14 @@ Welm::CStringT ServerAt(const Welm::CStringT& domain) {
   return hasOtherScheme || NV_webservice::httprequest::CertifiedHost(url).empty() ? "" : url;
 }
 
+/// Whoever is signed in keeps the server of his contacts until another one is named for them.
+template <class Servers>
+Servers WithContacts(HubCore& hub, Servers info, const Servers& previous) {
+  const bool isSignedIn = !hub.session.GetMemo(kWebSessionMemo).m_value.IsEmpty();
+  if (isSignedIn && info.ucsDomain.empty()) info.ucsDomain = previous.ucsDomain;
+  return info;
+}
+
 /// Contacts stay where they are, whichever web server is chosen.
 void KeepContactDomain(CNVWebServiceContext& context, const Welm::CStringT& domain) {
   if (domain.empty()) return;
@@ -126,7 +134,8 @@ void HubCore::SetServerDomainInfo(int32_t mode, const ServerDomainInfo& info, in
   }
 
   const bool inMeeting = mode == kMeeting;
-  context.SetDomainRecord(inMeeting, info);
+  context.SetDomainRecord(inMeeting,
+                          inMeeting ? info : WithContacts(*this, info, context.GetDomainRecord(0)));
   const Welm::CStringT polls = ServerAt(info.pollingService), logs = ServerAt(info.logDomain);
   if (inMeeting && !polls.empty()) user.pollingServer = polls;
   if (!logs.empty() && !(inMeeting && !context.GetDomainRecord(0).logDomain.empty())) {
@@ -147,11 +156,15 @@ void HubCore::SetServerDomainInfo(int32_t mode, const ServerDomainInfo& info, in
   if (client && !newServers.empty()) client->GetProxyManager().AddURLs(newServers);
 }
 
+void HubCore::SetAccountURLSet(const ProxyDomainInfo_s& urls) {
+  user.urls = WithContacts(*this, urls, user.urls);
+}
+
 void HubCore::SetWebDomain(const Welm::CStringT& url) {
   if (url != context.GetWebServerURL()) {
     ServerDomainInfo info;
     info.webDomain = url;  // not empty, so that no meeting replaces it
-    context.SetDomainRecord(0, info);
+    context.SetDomainRecord(0, WithContacts(*this, info, context.GetDomainRecord(0)));
   }
   context.SetWebServer(url);
 }

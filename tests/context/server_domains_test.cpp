@@ -58,6 +58,24 @@ TEST_F(Servers, OutliveTheProcessUnlessTheHostChoosesOne) {
   EXPECT_EQ(HubCore().context.GetWebServerURL(), "https://host.example");
 }
 
+/// Else no contact could be asked for any more.
+TEST_F(Servers, OfContactsStayUntilOthersAreNamed) {
+  ServerDomainInfo info = WebDomain("v.example");
+  info.ucsDomain = "contacts.example";
+  core.SetServerDomainInfo(2, info, 102);
+  core.SetServerDomainInfo(2, WebDomain("v.example"), 102);
+  EXPECT_EQ(core.context.GetDomainRecord(0).ucsDomain, "") << "nobody is signed in";
+
+  core.session.SetMemo(kWebSessionMemo, "session");
+  core.SetServerDomainInfo(2, info, 102);
+  core.SetAccountURLSet({.ucsDomain = "fixed.example"});
+  core.SetServerDomainInfo(2, WebDomain("v.example"), 102);
+  core.SetWebDomain("https://own.example");
+  core.SetAccountURLSet({});
+  EXPECT_EQ(core.context.GetDomainRecord(0).ucsDomain, "contacts.example");
+  EXPECT_EQ(core.user.urls.ucsDomain, "fixed.example");
+}
+
 TEST_F(Servers, OfTheLastRunGiveWayToTheSetting) {
   core.SetServerDomainInfo(0, WebDomain("last.example"), 102);
   EXPECT_EQ(WebServer(), "https://last.example");
