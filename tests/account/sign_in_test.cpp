@@ -187,6 +187,18 @@ TEST_F(Accounts, HaveThePlatformThatTheLastGoodReplyNames) {
   }
 }
 
+TEST_F(Accounts, ShowNoLinkOfOthersBesideAnError) {
+  Response reply;
+  reply.mutable_readableerrorresp()->set_link("https://elsewhere.example/help");
+  for (const int32_t result : {0, 1006, 2009}) {
+    reply.set_result(result);
+    web.On("/login", {.body = reply.SerializeAsString()});
+    ASSERT_TRUE(Login());
+    HearUntil("OnLoginResult");
+    EXPECT_EQ(host.result.readableErrorLink, "") << result;
+  }
+}
+
 TEST_F(Accounts, AreAskedForTheirSecondClientIdThreeTimesAtMost) {
   Response reply;
   reply.set_result(210);

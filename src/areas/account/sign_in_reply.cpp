@@ -353,6 +353,7 @@ bool ReadSignIn(Account& account, CHttpRequest& request, bool failed) {
   }
 
   FromProtoToData(*reply, static_cast<LoginResultData&>(r));
+  CheckErrorLink(r);
   ReadTokens(account, request, *reply, r);
   ReadSecondFactors(*reply, r);
   if (isAboutUser) ReadLinkPattern(hub, *reply);
@@ -371,7 +372,6 @@ bool ReadSignIn(Account& account, CHttpRequest& request, bool failed) {
   ReadHosts(*reply, r);
   ReadMeeting(*reply, r);
   ReadCaptcha(account, *reply);
-  CheckErrorLink(r);
   if (reply->has_profile()) ReadProfile(hub, request, *reply, r);
   LogReply(*reply, r);
 
