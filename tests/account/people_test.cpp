@@ -187,6 +187,8 @@ TEST_F(Calls, GoOnInTheBrowser) {
   EXPECT_EQ(nonce.size(), 44u);
   EXPECT_EQ(nonce.find_first_of("+/="), nonce.npos);
   EXPECT_EQ(url, "https://a.example/x/chat/" + nonce);
+  ASSERT_TRUE(api.BuildWebLaunchUrl("chat", "https://a.example/?to=%s/%s&or=%s/%s", nonce, url));
+  EXPECT_EQ(url, "https://a.example/?to=chat/" + nonce + "&or=chat/" + nonce);
   for (const char* bad : {"a.example/%s/%s", "https://a.example/%s/%s/"}) {
     EXPECT_FALSE(api.BuildWebLaunchUrl("chat", bad, nonce, url)) << bad;
   }

@@ -83,7 +83,11 @@ bool AccountCalls::BuildWebLaunchUrl(const Text& prefix, const Text& urlTemplate
       scheme.empty() || host.empty()) {
     return false;
   }
-  url = urlTemplate.substr(0, urlTemplate.size() - kPlaces.size()) + prefix + "/" + nonce;
+  const Text place = prefix + "/" + nonce;
+  url = urlTemplate;
+  for (size_t at = 0; (at = url.find(kPlaces, at)) != url.npos; at += place.size()) {
+    url.replace(at, kPlaces.size(), place);
+  }
   return true;
 }
 
