@@ -53,7 +53,7 @@ RequestClientSide::RequestClientSide(HubCore& core)
 
 void RequestClientSide::AfterInit() {
   m_client.NotifyAfterInit();
-  if (IsProxyMandatory()) m_client.WaitForProxyDetection();
+  if (IsPolicyOn(67)) m_client.WaitForProxyDetection();
 }
 
 // Requests on their way out and back.
