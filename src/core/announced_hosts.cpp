@@ -114,7 +114,8 @@ std::shared_ptr<const CNVWebServiceContext::HostSet> CNVWebServiceContext::GetAn
 
 Welm::CStringT CNVWebServiceContext::ForServer(const Welm::CStringT& address,
                                                const Welm::CSensitiveStringT& text) {
-  return MayKnowUser(WithHttps(address)) ? text.Reveal() : Welm::CStringT();
+  const bool isUrl = address.find("://") != address.npos;
+  return MayKnowUser(isUrl ? address : WithHttps(address)) ? text.Reveal() : Welm::CStringT();
 }
 
 const Welm::CStringT& CNVWebServiceContext::Announce(const Welm::CStringT& address) {

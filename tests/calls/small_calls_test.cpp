@@ -90,6 +90,23 @@ TEST_F(SmallCalls, AnInvitationTravelsAsAMessage) {
             "34220a323037393436303030302a044a6f696e");
 }
 
+TEST_F(SmallCalls, TokensOfMeetingsDoNotLeaveInTheClear) {
+  core.context.SetWebServer("http://127.0.0.1:1");
+  ASSERT_TRUE(Emit<qAssignBOBasedOnPollingRequestEntity>([](auto& r) {
+    r.m_firstId = r.m_secondId = "1";
+    r.m_tk = r.m_utk = "secret";
+  }));
+  ASSERT_TRUE(Emit<qInviteToCallBySMSRequestEntity>([](auto& r) { r.m_token = "secret"; }));
+  std::string sent;
+  core.client->VisitRunningRequests([&](auto& request) {
+    sent += request.GetURL() + " ";
+    if (const auto& body = request.GetRequestInfo().postData) sent += *body;
+    return false;
+  });
+  EXPECT_THAT(sent, testing::AllOf(HasSubstr("poll/result"), HasSubstr("invite/sms")));
+  EXPECT_THAT(sent, Not(HasSubstr("secret")));
+}
+
 TEST_F(SmallCalls, OnlyAFailedAssistantSettingIsHeardOf) {
   using Call = qUpdateQuroAssistantRequestEntity;
   const auto fill = [](Call& r) { r.m_features = {{Call::kInMeetings, true}, {3, false}}; };

@@ -123,6 +123,21 @@ TEST_F(Requests, TellOnlyOwnServersWhoAsks) {
   }
 }
 
+/// Whatever addresses servers have announced.
+TEST_F(Requests, TellNobodyInTheClear) {
+  ServerDomainInfo info;
+  info.xaigDomain = "http://mail.example";
+  m_context.SetDomainRecord(0, info);
+  m_context.GetMailServerURL();
+  m_context.SetWebServer("https://web.customer.test");
+  for (const char* const server : {"web.customer.test", "https://web.customer.test"}) {
+    EXPECT_EQ(m_context.ForServer(server, "secret"), "secret") << server;
+  }
+  for (const char* const server : {"http://web.customer.test", "http://evil.test"}) {
+    EXPECT_EQ(m_context.ForServer(server, "secret"), "") << server;
+  }
+}
+
 TEST_F(Requests, KeepSecretsOutOfOpenLetters) {
   const Welm::CSensitiveStringT secret = "s";
   const auto info = [&](const char* server) {

@@ -24,11 +24,12 @@ struct PollAnswers final : BusinessCall<qAssignBOBasedOnPollingRequestEntity> {
 
   RequestPtr ConstructRequest(bool& commonHeaders) override {
     commonHeaders = true;
-    return Get(m_context, m_context.GetWebServerURL(), "client/rest/poll/result", kEmitterRequest)
+    const Welm::CStringT server = m_context.GetWebServerURL();
+    return Get(m_context, server, "client/rest/poll/result", kEmitterRequest)
         .Segment(m_record.m_firstId)
         .Segment(m_record.m_secondId)
-        .Query("tk", m_record.m_tk.View())
-        .Query("utk", m_record.m_utk.View())
+        .Query("tk", m_context.ForServer(server, m_record.m_tk))
+        .Query("utk", m_context.ForServer(server, m_record.m_utk))
         .Query("questionType", m_record.m_questionType)
         .Query("questionOrder", m_record.m_questionOrder)
         .NoCommonHeaders()

@@ -22,9 +22,8 @@ struct SmsInvitation final : BusinessCall<qInviteToCallBySMSRequestEntity> {
     com::norvane::webapp::proto::Request message;
     FromDataToProto(m_record, *message.mutable_sendsmsproto());
     message.mutable_meeting();
-    if (!m_record.m_token.IsEmpty()) {
-      message.mutable_meeting()->set_token(Utf8(m_record.m_token.Reveal()));
-    }
+    const Welm::CStringT token = m_context.ForServer(m_context.GetWebServerURL(), m_record.m_token);
+    if (!token.empty()) message.mutable_meeting()->set_token(Utf8(token));
     return Post(m_context, "conf/invite/sms", kEmitterRequest)
         .Query("uid", m_record.m_uid)
         .Query("aid", m_record.m_aid)
