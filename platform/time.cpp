@@ -104,7 +104,8 @@ Time Time::FromExploded(bool local, const Exploded& parts) {
 
 CStringT GetCurrentTimeZone() {
   const char* const set = getenv("TZ");
-  const std::string zone = !set || !*set ? "/etc/localtime" : *set == ':' ? set + 1 : set;
+  const std::string zone = !set ? "/etc/localtime" : *set == ':' ? set + 1 : set;
+  if (zone.empty()) return "UTC";  // so it counts for the C library, too
   if (!zone.starts_with('/')) return zone;
 
   // A file of the time zone database, or a link to one.

@@ -48,6 +48,8 @@ TEST(Time, ZonesHaveTheirNameHoweverTheyAreSet) {
       {":" + folder / "localtime", "Asia/Tokyo"},
       {":/etc/localtime", ofMachine},
       {"/nowhere", "UTC"},
+      {"", "UTC"},
+      {":", "UTC"},
   };
   for (const auto& [set, name] : kCases) {
     setenv("TZ", set.c_str(), 1);
