@@ -63,6 +63,8 @@ class INVWebServiceUserAPI : public virtual IAbuseReport,
  public:
   virtual ~INVWebServiceUserAPI() = default;
 
+  IQuroActionLaunchWebAPI* GetActionLaunchWebAPI() { return this; }
+
   virtual void SetExtraWebURLs(const std::vector<Welm::CStringT>& urls) = 0;
 
   /// Not 0: requests go to the account's own fixed web server.
