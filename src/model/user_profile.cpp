@@ -8,6 +8,7 @@
 #include "core/constants.h"
 #include "model/base64_message.h"
 #include "platform/log.h"
+#include "platform/perf.h"
 #include "records/records_proto.h"
 
 using namespace com::norvane::webapp::proto;
@@ -17,6 +18,7 @@ CNVUserProfile::CNVUserProfile() {
 }
 
 void CNVUserProfile::ReadFromProto(const UserProfile& profile) {
+  const CWelmPerfTelemetryStacks scope("webservice", "NVUP::ReadFromProto");
   FromProtoToData(profile, static_cast<UserProfileMembers&>(*this));
   LogWhatWasRead(profile.has_e2ekmsinfo());
 }

@@ -7,6 +7,7 @@
 void QuroNetworkMonitor::AfterInit() {
   const int process = Welm::GetProcessType();
   if (process == 2 || process == 8) return;
+  const CWelmPerfTelemetryStacks scope("webservice", "QuroNetworkMonitor::Init");
   if (!m_interfaces.Open()) {
     Welm::Log(Welm::LogLevel::Warning,
               "[QuroNetworkMonitor::AfterInit] network changes can't be watched");

@@ -17,6 +17,7 @@
 #include "qNet/emitters/response_reader.h"
 #include "qWebService/time_limits.h"
 #include "qWebService/web_request_report.h"
+#include "telemetry/metrics_names.h"
 #include "web_service_host_app.h"
 
 using NV_webservice::EmitterFailure;
@@ -24,7 +25,10 @@ using NV_webservice::qBaseEmitter;
 
 namespace {
 
-const Welm::PerfEvent kTypedRequestMeasure{.fetchHandler = 12};
+constexpr auto kTypedReply =
+    e_quro_perfmetrics_Perfmetrics_fetch_handler_event_base_request_handler;
+constexpr auto kReply = e_quro_perfmetrics_Perfmetrics_fetch_handler_event_http_switch_handler;
+constexpr Welm::PerfEvent kTypedRequestMeasure{.fetchHandler = kTypedReply};
 
 template <size_t Count>
 bool IsOneOf(int32_t type, const int32_t (&types)[Count]) {
@@ -66,9 +70,17 @@ void RequestClientSide::OnTypedRequestStart(BaseRequest&, const CHttpRequest& re
 
 bool RequestClientSide::OnTypedRequestDone(CHttpRequest& request, bool failed, BaseRequest& typed) {
   CWelmPerfTelemetry::AddPerfTelemetryEndWithID(kTypedRequestMeasure, {}, request.GetRequestID());
+  static const char* const label = MetricsFetchHandlerEventToString(kTypedReply);
+  const CWelmPerfTelemetryEventWStack scope("webservice", label, kTypedRequestMeasure);
   Reply reply(request, failed);
   m_core.typedRequests.Read(typed, reply);
   return true;
+}
+
+bool RequestClientSide::RequestDone(CHttpRequest& request, bool failed) {
+  static const char* const label = MetricsFetchHandlerEventToString(kReply);
+  const CWelmPerfTelemetryEventWStack scope("webservice", label, {.fetchHandler = kReply});
+  return m_core.completions.Call(request, failed);
 }
 
 bool RequestClientSide::DecorateEmitterRequest(CHttpRequest& request, qBaseEmitter& emitter) {

@@ -30,9 +30,7 @@ class RequestClientSide : public HubService,
   bool RequestHandledSwitch(CHttpRequest& request, bool failed) override {
     return !failed && m_core.HoldForCaptcha && m_core.HoldForCaptcha(request);
   }
-  bool RequestDone(CHttpRequest& request, bool failed) override {
-    return m_core.completions.Call(request, failed);
-  }
+  bool RequestDone(CHttpRequest& request, bool failed) override;
   bool OnDelayedRequestDone(CHttpRequest& request, bool failed, qBaseEmitter& emitter,
                             EmitterResult& result) override;
   void RequestDoneForEmitterRequest(CHttpRequest& request, bool failed, qBaseEmitter& emitter,

@@ -84,6 +84,7 @@ struct ClassicRowOf {
   Conduct conduct;
   void (*tell)(const ClassicReplyOf<Message>&) = nullptr;
   bool (Message::*carries)() const = nullptr;  // a reply without it is unusable
+  Welm::PerfEvent event{};                     // what its performance scope measures, if anything
 };
 
 using ClassicReply = ClassicReplyOf<com::norvane::webapp::proto::Response>;
@@ -129,7 +130,7 @@ Verdict JudgeMessage(const Conduct& conduct, int32_t result, bool isWhole);
 template <class Message, class Tell>
 void Judge(HubCore& hub, const ClassicRowOf<Message>& row, Completions::CHttpRequest& request,
            bool failed, const Tell& tell) {
-  const CWelmPerfTelemetryStacks scope("webservice", row.label);
+  const CWelmPerfTelemetryEventWStack scope("webservice", row.label, row.event);
   const Conduct& conduct = row.conduct;
   if (!conduct.isUnnoticed) hub.OnHttpRequestFinished(request, failed);
 

@@ -88,4 +88,5 @@ struct Account {
   SignInState signIn;
   OtpNotifyInfo_s notification;  // of a device that wants to sign in as this user
   CaptchaState captcha;
+  std::vector<Welm::CStringT> furtherServers;  // that the host knows, for sign-ins
 };

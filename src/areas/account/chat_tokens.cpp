@@ -37,7 +37,11 @@ void TellChatToken(const ClassicReply& r) {
 
 constexpr ClassicRow kCalls[] = {
     {kRevocation, "NVWS::RDF_MM_RevokeXmppToken", kUsual, TellCode<&Sink::OnMMRevokeXmppToken>},
-    {kChatToken, "refresh_token_handler", kUsual, TellChatToken},
+    {.type = kChatToken,
+     .label = "refresh_token_handler",
+     .conduct = kUsual,
+     .tell = TellChatToken,
+     .event = {.login = e_quro_perfmetrics_Perfmetrics_login_event_refresh_token_handler}},
     {kPushToken, "NVWS::RDF_RefreshQpnsToken", kUsual, TellPushToken},
 };
 

@@ -47,13 +47,26 @@ void ParseSearchContactsResponse(const Response& reply, std::vector<WebContactIn
             " result:", reply.result());
 }
 
+/// The log tells why there is no answer.
+void LogFailure(const ClassicReply& r, const char* handler) {
+  if (r.isReadable) return;
+  const auto log = [handler](const auto&... pieces) {
+    Welm::Log(Welm::LogLevel::Info, "[CNVWebService::RequestDoneFor_", handler, "] ", pieces...);
+  };
+  if (r.code == ResultCode::kNoReply) return log("Over time.");
+  if (r.code != ResultCode::kUnreadable) return log("return code is: ", r.request.GetHttpStatus());
+  log("returned is not a validate response PB result:", r.code);
+}
+
 void TellContacts(const ClassicReply& r) {
+  LogFailure(r, "MSGSearchContacts");
   std::vector<WebContactInfo_s> contacts;
   ParseSearchContactsResponse(r.message, contacts);
   r.hub.sinks.Notify(&Sink::OnMSGSearchContacts, r.id, r.code, contacts);
 }
 
 void TellGroups(const ClassicReply& r) {
+  LogFailure(r, "GetAdditionalContactGroup");
   std::vector<ContactGroupInfo_s> groups;
   Append(r.message.contactgroups(), groups);
   r.hub.sinks.Notify(&Sink::OnGetAdditionalContactGroup, r.id, r.code, groups);

@@ -23,12 +23,13 @@ constexpr Welm::PerfEvent kProfileOptionsMeasure{
 
 constexpr ClassicRow kCalls[] = {
     {kProfile, "NVWS::RDF_GetUserProfile", kProfileConduct, TellProfile<&Sink::OnGetUserProfile>}};
-constexpr ClassicRow kOptionsCall{kProfileOptions,
-                                  "request_optionkeys",
-                                  {.badStatus = Notice::After,
-                                   .unreadable = Notice::After,
-                                   .refused = Notice::After,
-                                   .isSentAgain = true}};
+constexpr ClassicRow kOptionsCall{.type = kProfileOptions,
+                                  .label = "request_optionkeys",
+                                  .conduct = {.badStatus = Notice::After,
+                                              .unreadable = Notice::After,
+                                              .refused = Notice::After,
+                                              .isSentAgain = true},
+                                  .event = kProfileOptionsMeasure};
 
 // Which passwords a host's meetings may have.
 

@@ -18,13 +18,14 @@ void TellSignUp(const ClassicReply& r) {
 }
 
 constexpr ClassicRow kCalls[] = {
-    {kSignUpType,
-     "Signup",
-     {.badStatus = Notice::After,
-      .unreadable = Notice::After,
-      .unreadableCode = 0,
-      .refused = Notice::Before},
-     TellSignUp},
+    {.type = kSignUpType,
+     .label = "signup_handler",
+     .conduct = {.badStatus = Notice::After,
+                 .unreadable = Notice::After,
+                 .unreadableCode = 0,
+                 .refused = Notice::Before},
+     .tell = TellSignUp,
+     .event = {.login = e_quro_perfmetrics_Perfmetrics_login_event_signup_handler}},
 };
 
 Account::PlainRace WithinRegion(Account::PlainRace ways) {
@@ -73,7 +74,7 @@ SignIn::PlainRace SignIn::Ways(const Text& server) const {
 SignIn::PlainRace SignIn::Everywhere(const Text& server) const {
   constexpr int32_t kHeadStartMs = 1500;
   PlainRace ways = Ways(server);
-  for (const Text& further : m_furtherServers) {
+  for (const Text& further : m_account.furtherServers) {
     ways.extraParts.push_back({kHeadStartMs, WithHttps(further)});
   }
   return ways;

@@ -31,7 +31,9 @@ class SignIn : public virtual ISignIn {
   int LoginWithDeviceID(const Text& deviceId, Text& requestId) override;
   int LoginMicrosoft(const Secret& token, Text& requestId) override;
 
-  void SetLoginUrlMarkers(const std::vector<Text>& servers) override { m_furtherServers = servers; }
+  void SetLoginUrlMarkers(const std::vector<Text>& servers) override {
+    m_account.furtherServers = servers;
+  }
   void SetLpVOpVValues(const LpVOpVValues_s& values) override;
 
  private:
@@ -45,5 +47,4 @@ class SignIn : public virtual ISignIn {
   int Race(Text& requestId, const PlainRace& ways, const Account::RequestMaker& make);
 
   Account& m_account;
-  std::vector<Text> m_furtherServers;
 };

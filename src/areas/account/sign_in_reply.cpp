@@ -2,6 +2,8 @@
 
 #include <response.pb.h>
 
+#include <algorithm>
+
 #include "areas/account/profile.h"
 #include "areas/account/second_factor.h"
 #include "areas/account/sign_in_data.h"
@@ -273,11 +275,28 @@ void TellResult(HubCore& hub, const Response& reply, LoginResult_s& r) {
   }
 }
 
+/// The host begins the first measure when the user signs in, and ends the second.
+void NoteReply(const Account& account, const CHttpRequest& request) {
+  constexpr const char *kStatusTag = "2", *kPlaceTag = "7";
+  const bool isFurther = std::ranges::any_of(account.furtherServers, [&](const Text& server) {
+    return request.GetURL().find(server) != Text::npos;
+  });
+  CWelmPerfTelemetry::AddPerfTelemetryEndWithID(
+      {.login = e_quro_perfmetrics_Perfmetrics_login_event_app_login},
+      {{kStatusTag, std::to_string(request.GetHttpStatus())}, {kPlaceTag, isFurther ? "2" : "1"}},
+      {});
+  CWelmPerfTelemetry::AddPerfTelemetryStartWithID(
+      {.login = e_quro_perfmetrics_Perfmetrics_login_event_prepare_xmpp_signon_handler}, {}, {});
+}
+
 void LogReply(const Response& reply, const LoginResult_s& r) {
   Welm::Log(Welm::LogLevel::Info, "[CNVWebService::RequestDoneForLogin] user info is NULL? ",
             !reply.has_profile(), " result: ", r.result, " alt host size is:", r.altHosts.size(),
-            " Col region list is:", r.colocationRegions.size(),
-            " length of the network policy:", r.policyContent.size());
+            " Col region list is:", r.colocationRegions.size(), ", microServiceEndpoint: ",
+            NV_webservice::httprequest::MaskURL(reply.microserviceendpoint()));
+  if (!r.policyContent.empty()) {
+    Welm::Log(Welm::LogLevel::Info, "[Network Policy], length: ", r.policyContent.size());
+  }
 }
 
 void NoteEnd(HubCore& hub, const CHttpRequest& request, bool failed) {
@@ -313,6 +332,7 @@ bool ReadSignIn(Account& account, CHttpRequest& request, bool failed) {
   constexpr auto kEvent = e_quro_perfmetrics_Perfmetrics_login_event_app_login_handler;
   const CWelmPerfTelemetryEventWStack scope("webservice", MetricsLoginEventToString(kEvent),
                                             {.login = kEvent});
+  NoteReply(account, request);
   HubCore& hub = account.hub;
   if (request.m_number < account.signOut) return false;
   if (hub.user.HasSignedInSince(request)) {
@@ -361,6 +381,8 @@ bool ReadSignIn(Account& account, CHttpRequest& request, bool failed) {
   if (!hub.user.Owns(request)) return false;  // a sink has signed out
   if (isUnknown && result == kGood) {
     if (LoginQuroStep2(account, request, reply->serverdomain().webdomain())) return true;
+    Welm::Log(Welm::LogLevel::Info,
+              "[CNVWebService::RequestDoneForLogin] login quro with plain email error");
     r.result = kUnknownAccount;
     hub.sinks.Notify(&Sink::OnLoginResult, r);
     return false;

@@ -2,6 +2,7 @@
 
 #include "areas/chat/chat_call.h"
 #include "core/constants.h"
+#include "platform/perf.h"
 #include "qNet/url_request_client.h"
 #include "requests/typed_row.h"
 
@@ -175,6 +176,7 @@ void CXmppMicroService::RenewKeyServiceToken(const Reply& reply) {
 // The hub's days.
 
 void CXmppMicroService::OnIdle(Welm::Time now) {
+  const CWelmPerfTelemetryStacks scope("webservice", "m_xmppMicroService.HeartBeat");
   constexpr int64_t kSpacingMs = 801;
   const int64_t since = (now - m_lastHeartBeat).InMilliseconds();
   if (since > 0 && since < kSpacingMs) return;

@@ -64,6 +64,9 @@ static void ReadRawUrl(HubCore& hub, Request& request, bool failed) {
 
 template <auto operation>
 static void ReadPlainMessage(HubCore& hub, Request& request, bool failed) {
+  const CWelmPerfTelemetryStacks scope("webservice", request.m_type == kPlainPost
+                                                         ? "NVWS::RDF_SendPostHttpMessage"
+                                                         : "NVWS::RDF_SendGetHttpMessage");
   hub.OnHttpRequestFinished(request, failed);
   if (!hub.messageSink) return;
   (hub.messageSink->*operation)(request.GetRequestID(), CodeOfTransfer(request, failed));

@@ -2,6 +2,7 @@
 
 #include "core/constants.h"
 #include "crypto/core/gzip.h"
+#include "platform/perf.h"
 #include "qNet/url_request_client.h"
 
 using NV_webservice::CWebSocketChannel;
@@ -121,6 +122,7 @@ void CMQTTService::BeforeTerm() {
 
 void CMQTTService::OnIdle(Welm::Time) {
   if (!m_channel) return;
+  const CWelmPerfTelemetryStacks scope("webservice", "m_MQTTService.HeartBeat");
   if (m_channel->IsOver()) return m_channel.reset();
   m_channel->OnHeartBeat();
   if (m_channel->GetState() == CWebSocketChannel::kOpen) KeepAlive();
