@@ -82,8 +82,8 @@ class BareLoop {
       int running = 0, left = 0;
       curl_multi_perform(m_multi, &running);
       const int before = done;
-      for (; const CURLMsg* message = curl_multi_info_read(m_multi, &left); ++done) {
-        Finish(message->easy_handle, message->data.result);
+      while (const CURLMsg* message = curl_multi_info_read(m_multi, &left)) {
+        done += Finish(message->easy_handle, message->data.result);
       }
       if (done == before) curl_multi_poll(m_multi, nullptr, 0, 1000, nullptr);
     }
@@ -104,13 +104,20 @@ class BareLoop {
     curl_multi_add_handle(m_multi, handle);
   }
 
-  void Finish(CURL* handle, CURLcode result) {
+  /// False: it begins once more. The server refuses what comes after a connection's thousandth
+  /// request, and libcurl doesn't always repeat that itself.
+  bool Finish(CURL* handle, CURLcode result) {
+    curl_multi_remove_handle(m_multi, handle);
+    if (result == CURLE_HTTP2) {
+      curl_multi_add_handle(m_multi, handle);
+      return false;
+    }
     std::string* body = nullptr;
     curl_easy_getinfo(handle, CURLINFO_PRIVATE, &body);
     Require(result == CURLE_OK && body->size() == kReply);
     delete body;
-    curl_multi_remove_handle(m_multi, handle);
     curl_easy_cleanup(handle);
+    return true;
   }
 
   CURLM* m_multi;

@@ -1,6 +1,6 @@
 #include "tests/support/file_server.h"
 
-#include <spawn.h>
+#include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -69,16 +69,20 @@ FileServer::FileServer() : m_tls_port(FreePort()), m_clear_port(FreePort()) {
 
   std::string program = "nginx", option = "-c", file = settings;
   char* arguments[] = {program.data(), option.data(), file.data(), nullptr};
-  if (posix_spawnp(&m_process, "nginx", nullptr, nullptr, arguments, environ) != 0) {
-    throw std::runtime_error("no nginx");
+  m_process = fork();
+  if (m_process == 0) {
+    prctl(PR_SET_PDEATHSIG, SIGKILL);  // whoever reads a dead program's output would wait for nginx
+    execvp(arguments[0], arguments);
+    _exit(1);
   }
   for (int i = 0; i < 6000 && !ConnectToLoopback(m_clear_port); ++i) {
+    if (waitpid(m_process, nullptr, WNOHANG) != 0) throw std::runtime_error("no nginx");
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
   }
 }
 
 FileServer::~FileServer() {
-  kill(m_process, SIGTERM);
+  kill(m_process, SIGKILL);  // just before it waits for events, nginx misses other signals
   waitpid(m_process, nullptr, 0);
 }
 
