@@ -45,7 +45,7 @@ TEST_F(LaunchParameterTest, ReachAnotherProcessOnEveryWay) {
   parameters.SetBoAssignData(Text("a\0b", 3));
   parameters.SetProxyServers("h", {{1, "p", 2, "user", "pw"}});
   parameters.SetRecordValue("si.spotid", "spot", "lcp.record.section.pt");
-  parameters.SetJoinMeetingPolicy({{"k", "v"}});
+  parameters.SetJoinMeetingPolicy({{"k", "cut \xC3"}});  // in the middle of a letter
   parameters.SetAvatarUrlDomainWhiteList({"a.example"});
   parameters.SetNotesInfo({.flag = true, .dasDomain = "das", .extraText = "stays behind"});
   ServerDomainInfo domains;
