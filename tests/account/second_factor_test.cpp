@@ -94,6 +94,14 @@ TEST_F(SecondFactors, AnotherDeviceIsAnsweredWheneverTheUserDecides) {
   const ReceivedRequest answer = web.Requests("/user/otp/notify").back();
   EXPECT_EQ(answer.Field("code") + answer.Field("from"), "n1phone");
 
+  web.On("/login", Wanted("own"));
+  ASSERT_TRUE(Login());
+  HearUntil("OnLoginResult(1245)");
+  ASSERT_TRUE(api.RequestOtpNotificationConfirm(1, id, "", ""));
+  ASSERT_TRUE(TickUntil([&] { return web.Requests("/user/otp/notify").size() == 2; }));
+  EXPECT_EQ(web.Requests("/user/otp/notify").back().Field("code"), "n1")
+      << "he wasn't asked about his own sign-in";
+
   ASSERT_TRUE(api.Logout("", id, nullptr));
   EXPECT_FALSE(api.RequestOtpNotificationConfirm(1, id, "", "")) << "the next user wasn't asked";
 }

@@ -117,7 +117,7 @@ void SecondFactor::SetOtpNotifyInfo(const OtpNotifyInfo_s& info) {
 int SecondFactor::RequestOtpNotificationConfirm(int32_t allow, Text& requestId, const Secret& code,
                                                 const Text& from) {
   const OtpNotifyInfo_s& told = m_account.notification;
-  const Secret& known = State().notifyToken.IsEmpty() ? told.code : State().notifyToken;
+  const Secret& known = told.code.IsEmpty() ? State().notifyToken : told.code;
   const Secret& sent = code.IsEmpty() ? known : code;
   return Submit(m_account.hub, requestId,
                 AskFromDevice(m_account.hub.context, "user/otp/notify", kNotifyConfirm)
