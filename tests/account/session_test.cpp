@@ -104,6 +104,28 @@ TEST_F(Sessions, RestBetweenRenewalsWhenKeysLastOnlyShortly) {
   EXPECT_TRUE(isRunning);
 }
 
+/// The reply to a renewal from before it doesn't count any more.
+TEST_F(Sessions, AreRenewedAlsoAfterASignInThatBringsNoNewKey) {
+  SignIn("k1");
+  Gate renewal;
+  web.On("/user/getqak", renewal.Before({.body = Welcome("late").SerializeAsString()}));
+  ASSERT_TRUE(api.RefreshWebSessionIDIfDue());
+  ASSERT_TRUE(TickUntil([&] { return !web.Requests("/user/getqak").empty(); }));
+  Response again = Welcome("k1");
+  again.mutable_profile()->clear_keyvaloptions67();
+  web.On("/login", {.body = again.SerializeAsString()});
+  ASSERT_TRUE(Login());
+  HearUntil("OnLoginResult(0)");
+  renewal.Open();
+  ASSERT_TRUE(TickUntilQuiet());
+
+  web.On("/user/getqak", {.body = Welcome("k2").SerializeAsString()});
+  core.session.GetMemo(kWebSessionMemo).m_lastRefreshAttempt = {};
+  ASSERT_TRUE(api.RefreshWebSessionIDIfDue());
+  ASSERT_TRUE(TickUntilQuiet());
+  EXPECT_EQ(core.session.GetMemo(kWebSessionMemo).m_value.View(), "k2");
+}
+
 TEST_F(Sessions, TellHowARenewalHasFailed) {
   SignIn("k1");
   const struct {

@@ -325,6 +325,7 @@ void BeginStay(Account& account, CHttpRequest& request, const Response& reply) {
   if (context.Trusts(request)) context.Announce(request.GetAnsweredURL());
   account.EndSignIn();
   user.signIn = request.m_number;
+  user.keys[kWebSessionMemo].m_refreshRunning = 0;  // an earlier renewal comes too late
   account.signedInId = id;
 }
 
