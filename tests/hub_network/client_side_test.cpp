@@ -9,6 +9,7 @@
 #include "qWebService/web_request_report.h"
 #include "tests/support/recording_host.h"
 #include "tests/support/started_host.h"
+#include "tests/support/test_clock.h"
 #include "tests/support/web_service.h"
 
 using testing::ElementsAre;
@@ -83,6 +84,21 @@ TEST_F(ClientSide, SaysWhatMayRace) {
     SetPolicy(policy, "0");
   }
   EXPECT_FALSE(side.IsProxyMandatory());
+}
+
+/// Here it never ends, since nobody ticks.
+TEST_F(ClientSide, LetsRequestsGoDuringALongDetectionOfProxiesWhereOnlyRacesUseThem) {
+  TestClock clock;
+  WebService web;
+  SetPolicy(66, "1");
+  side.AfterInit();
+  clock.Advance(Welm::TimeDelta::FromSeconds(10));
+  core.client->SubmitRequest(std::make_unique<CHttpRequest>(7, web.Url("/"), httprequest::kGet));
+  for (int i = 0; i < 60'000 && web.Requests().empty(); ++i) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+  }
+  EXPECT_THAT(web.Requests(), SizeIs(1));
+  side.BeforeTerm();
 }
 
 TEST_F(ClientSide, NamesTheOtherRegion) {
