@@ -120,6 +120,33 @@ TEST_F(Captchas, CanBeReplacedByOthers) {
   EXPECT_THAT(HearUntil("OnMFACode"), ElementsAre("OnMFACode(0)"));
 }
 
+TEST_F(Captchas, AndOtherFilesMayBeNamedByTheirPlaceOnTheWebServer) {
+  Welm::CStringT id;
+  web.On("/files/a.png", {.body = "a"});
+  for (const char* url : {"/files/a.png", "files/a.png"}) {
+    ASSERT_TRUE(api.DownloadFileForApp(url, m_folder / "a", id)) << url;
+    EXPECT_THAT(HearUntil("OnDownloadFileForAppDone"), ElementsAre("OnDownloadFileForAppDone(1)"));
+  }
+  EXPECT_FALSE(api.DownloadFileForApp("", m_folder / "a", id));
+
+  image = image.substr(std::string("https://").size());  // names its server all the same
+  Ask();
+  HearUntil("OnRecaptchaFilesResult(true, true");
+  api.ConfirmRecaptchaChallenge("7k2m", 0);
+  HearUntil("OnMFACode(0)");
+
+  Response refusal;
+  refusal.set_result(7300);
+  refusal.mutable_client_recapcha()->set_recapcha_image_url("/image");
+  refusal.mutable_client_recapcha()->set_recapcha_audio_url("/audio");
+  web.On("/login", {.body = refusal.SerializeAsString()});
+  ASSERT_TRUE(Login());
+  HearUntil("OnLoginResult(7300)");
+  ASSERT_TRUE(api.RestartRecaptchaDownloads());
+  EXPECT_TRUE(TickUntilQuiet());
+  EXPECT_THAT(host.TakeNotes(), testing::Contains("OnRecaptchaFilesResult(true, true, 0, 0, 0)"));
+}
+
 TEST(ResultCodes, AreFoundWithoutReadingTheRest) {
   Response reply;
   reply.set_result(7300);

@@ -11,7 +11,7 @@
 #include "platform/files.h"
 #include "platform/guid.h"
 #include "platform/log.h"
-#include "requests/draft.h"
+#include "requests/web_files.h"
 #include "web_service_host_app.h"
 
 using NV_webservice::httprequest::IsOwnDomainURL;
@@ -109,8 +109,8 @@ bool Captcha::Hold(CHttpRequest& request) {
     again->AddCookie(name, cookie.value);
   }
   if (message->result() == kWantedAgain) State().isAgain = true;
-  const Welm::CStringT image = message->client_recapcha().recapcha_image_url();
-  const Welm::CStringT audio = message->client_recapcha().recapcha_audio_url();
+  const Welm::CStringT image = WithHttps(message->client_recapcha().recapcha_image_url());
+  const Welm::CStringT audio = WithHttps(message->client_recapcha().recapcha_audio_url());
   if (!IsOwnDomainURL(image) || !IsOwnDomainURL(audio)) {
     Welm::Log(Welm::LogLevel::Info,
               "CNVWebService::RequestHandledSwitch invalid recaptcha, image url: ", MaskURL(image),
@@ -193,7 +193,7 @@ bool Captcha::StartDownload(File& file) {
     OnDownloaded(file, request, failed);
   };
   const auto make = [&](const Text&) {
-    return Get(m_account.hub.context, file.url, "", kDownload).ToFile(file.path, 0, {}).Finish();
+    return GetWebFile(m_account.hub.context, file.url, kDownload).ToFile(file.path, 0, {}).Finish();
   };
   Text requestId;
   const bool isStarted = m_account.Race(requestId, {}, make, done);
@@ -244,7 +244,7 @@ int Captcha::DownloadFileForApp(const Text& url, const Text& localPath, Text& re
                                     request.GetRequestID(), HasArrived(request, failed)});
   };
   const auto make = [&](const Text&) {
-    return Get(hub.context, url, "", kDownload).ToFile(localPath, 0, {}).Finish();
+    return GetWebFile(hub.context, url, kDownload).ToFile(localPath, 0, {}).Finish();
   };
   return m_account.Race(requestId, {}, make, done);
 }

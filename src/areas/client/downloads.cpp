@@ -2,6 +2,7 @@
 #include "areas/client/client_services.h"
 #include "httprequest/url_parts.h"
 #include "requests/classic_call.h"
+#include "requests/web_files.h"
 
 using namespace NV_webservice::httprequest;
 using Sink = INVWebServiceSink;
@@ -10,17 +11,6 @@ using Text = Welm::CStringT;
 namespace {
 
 enum Type : int32_t { kDownload = 17, kWatchedDownload = 24, kDownloadByUrl = 96 };
-
-/// An address without a server belongs to the product's own.
-Draft ToUrl(CNVWebServiceContext& context, const Text& url, int32_t type) {
-  Text lower = url;
-  Welm::welm_astr_lwr(lower);
-  const bool isWhole = lower.starts_with("http://") || lower.starts_with("https://");
-  Draft draft =
-      isWhole ? Get(context, url, "", type) : Get(context, context.GetWebServerURL(), url, type);
-  draft.Needs(url).Policy();
-  return draft;
-}
 
 /// What the caller gives goes to the server that he names.
 void AddKeys(Draft& draft, const DownloadOptions_s& options) {
@@ -42,7 +32,7 @@ void Tell(HubCore& hub, const CHttpRequest& request, int32_t code) {
 
 bool ClientServices::DownloadingFile(const Text& url, const Text& path, Text& requestId,
                                      const DownloadOptions_s& options) {
-  Draft draft = ToUrl(m_hub.context, url, kDownload);
+  Draft draft = GetWebFile(m_hub.context, url, kDownload);
   draft.ToFile(path, 0, {.replaceTarget = options.replaceTarget, .sha256 = options.reportDetails})
       .ReplyHeaders();
   AddKeys(draft, options);
@@ -68,7 +58,7 @@ static void ReadDownload(HubCore& hub, CHttpRequest& request, bool failed) {
 
 bool ClientServices::DownloadByUrl(const Text& url, const Text& path, Text& requestId,
                                    const DownloadOptions_s& options) {
-  Draft draft = ToUrl(m_hub.context, url, kDownloadByUrl);
+  Draft draft = GetWebFile(m_hub.context, url, kDownloadByUrl);
   draft
       .ToFile(path, 0,
               {.keepPartialFile = options.keepPartialFile, .reserved = options.collectHeaders})
