@@ -19,6 +19,7 @@ using com::norvane::webapp::proto::Response;
 struct Hub : CNVWebService {
   using HubCore::client;
   using HubCore::context;
+  using HubCore::linkHostURL;
   using HubCore::user;
 };
 
@@ -50,6 +51,9 @@ Response WelcomeAnn() {
   Response reply = Welcome("ann");
   reply.set_microserviceendpoint("chat-of-ann.example");
   reply.mutable_proxydomain()->set_dasdomain("documents-of-ann.example");
+  reply.mutable_proxydomain()->mutable_proxyserverdomain()->set_ucsdomain("people-of-ann.example");
+  reply.mutable_serverdomain()->set_ucsdomain("people-of-ann.example");
+  reply.mutable_frenloauthinfo()->set_connecturl("https://platform-of-ann.example");
   reply.mutable_workflowproto()->set_boolvalue1(true);
   reply.mutable_workflowproto()->set_shareurlregularexpr("https://ann\\.example/.*");
   reply.mutable_profile()->set_boolvalue182(true);
@@ -114,6 +118,8 @@ class Client : public StartedHost {
                        hub.context.GetDomainRecord(1).qccDomain + " " +
                        hub.context.GetPollingServerURL() + " " + hub.context.GetLogFilesUrl();
     text += " " + hub.context.GetCollectionOption(3).m_url;
+    text += " " + user.urls.ucsDomain + " " + hub.context.GetDomainRecord(0).ucsDomain;
+    text += " " + hub.linkHostURL;
     for (const CQuroSessionMemo& key : user.keys) text += " " + key.m_value.Reveal();
     quro_data::LocaldbPassphraseMgr::Passphrases phrases;
     api.GetLocaldbPassphraseMgr()->FindPassphrase({}, phrases);
