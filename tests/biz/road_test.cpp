@@ -126,6 +126,12 @@ TEST_F(BizRoad, FilesMayTakeTheirTime) {
   ASSERT_TRUE(services.GetBizServicePT().DownloadingFile(down));
   TickUntil([&] { return ends == 3; });
   EXPECT_EQ(down->m_success, 0);
+
+  web.On("/f", {.body = bytes});
+  down->m_url = "f";
+  ASSERT_TRUE(services.GetBizServicePT().DownloadingFile(down));
+  TickUntil([&] { return ends == 4; });
+  EXPECT_TRUE(down->m_downloadComplete) << "its place on the web server needs no slash";
 }
 
 }  // namespace

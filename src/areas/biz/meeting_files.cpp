@@ -80,7 +80,8 @@ Welm::CStringT AddressOf(HubCore& core, const Welm::CStringT& url) {
   Welm::CStringT lower = url;
   Welm::welm_astr_lwr(lower);
   const bool isWhole = lower.starts_with("http://") || lower.starts_with("https://");
-  return isWhole || url.empty() ? url : core.context.GetWebServerURL() + url;
+  if (isWhole || url.empty()) return url;
+  return core.context.GetWebServerURL() + (url.starts_with('/') ? "" : "/") + url;
 }
 RequestPtr AskDownload(HubCore& core, const qDownloadingFileRequestEntity& r) {
   const Welm::CStringT url = AddressOf(core, r.m_url);
