@@ -163,6 +163,17 @@ TEST_F(GoogleClient, ListsEvents) {
   tzset();
 }
 
+TEST_F(GoogleClient, TakesNoPasswordOfOneEntryToAnother) {
+  web.On("", {.body = R"({"items":[{"id":"1","conferenceData":{"entryPoints":[
+      {"entryPointType":"phone","uri":"tel:1","pin":"11"},{"entryPointType":"phone","uri":"tel:2"},
+      {"entryPointType":"video","uri":"https://x.org/1","password":"p"},
+      {"entryPointType":"video","uri":"https://x.org/2"}]}}]})"});
+  ASSERT_TRUE(google.ListCalendar("t", "a@x.org", id));
+  EXPECT_THAT(Heard(), ElementsAre(HasSubstr("OnListCalendar 0 1")));
+  EXPECT_EQ(event.m_phoneUri + event.m_phonePin, "tel:2");
+  EXPECT_EQ(event.m_videoUri + event.m_conferencePassword, "https://x.org/2");
+}
+
 TEST_F(GoogleClient, ChangesEvents) {
   const Welm::Time start = Welm::Time::FromTimeT(1709631000);
   web.On("", {.body = R"({"id":"e"})"});

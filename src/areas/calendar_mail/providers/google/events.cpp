@@ -63,9 +63,11 @@ void ReadConference(const Json::Value& json, GoogleCalendarEvent& event) {
     Take(entry, {{"entryPointType", type}, {"uri", uri}});
     if (type == "phone") {
       event.m_phoneUri = uri;
+      event.m_phonePin.clear();  // of another number
       Take(entry, {{"pin", event.m_phonePin}});
     } else if (type == "video") {
       event.m_videoUri = uri;
+      password.clear();
       const bool hasPassword = !Welm::Member(entry, "password").isNull();
       Take(entry, {{hasPassword ? "password" : "passcode", password}});
     } else if (type == "sip") {
