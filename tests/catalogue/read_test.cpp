@@ -257,6 +257,7 @@ TEST_F(ReadReplies, OfBrandingAndNotices) {
   auto& scene = *reply.mutable_webinarpslproto()->add_scenes();
   scene.set_state(2);
   scene.add_extensions()->set_value("no key");
+  scene.add_extensions()->set_key("");
   auto& dialog = *reply.mutable_clientmarketingdialog();
   dialog.mutable_cta()->mutable_secondary()->set_text("Later");
 
@@ -266,7 +267,7 @@ TEST_F(ReadReplies, OfBrandingAndNotices) {
   PslScenesRequest scenes;
   Read(scenes, reply);
   ASSERT_EQ(scenes.m_scenes.size(), 1u);
-  EXPECT_TRUE(scenes.m_scenes[0].extensions.empty());
+  EXPECT_EQ(scenes.m_scenes[0].extensions.size(), 1u) << "the one with an empty key";
   MarketNoticeDialogRequest notice;
   notice.m_dialog.lightImages = {"old"};
   Read(notice, reply);

@@ -9,6 +9,13 @@
 #include "serialize/message_buffer.h"
 #include "serialize/record.h"
 
+/// One without a key is none; an empty key is one.
+void ReadSceneExtensions(const com::norvane::webapp::proto::WebinarPslScene& m, PslSceneItem& r) {
+  for (const auto& extension : m.extensions()) {
+    if (extension.has_key()) FromProtoToData(extension, r.extensions.emplace_back());
+  }
+}
+
 namespace {
 
 using com::norvane::webapp::proto::Response;
