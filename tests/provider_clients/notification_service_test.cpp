@@ -124,6 +124,8 @@ TEST_F(NotificationService, TellsNoFoldersFromNoAnswer) {
        {Case{R"({"code":0,"data":[{"folderId":"f","name":"Friends"},{"folderId":"g"}]})",
              "OnListContactFolders 0 1"},
         Case{R"({"code":0,"data":null})", "OnListContactFolders 0 0"},
+        Case{R"({"code":0})", "OnListContactFolders 0 0"},
+        Case{R"({"code":0,"data":{}})", "OnListContactFolders 0 0"},
         Case{R"({"code":30096209,"data":null})", "OnListContactFolders -1 0"},
         Case{"<html>", "OnListContactFolders -1 0"}}) {
     web.On("/nws/calendar/1.0/folders/impersonated", {.body = c.body});

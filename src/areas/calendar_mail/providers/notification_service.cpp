@@ -133,7 +133,7 @@ bool ReadFolders(const Text& body, std::vector<ThirdPartyContactFolder>& folders
   if (!Welm::ParseJson(body, json) || !json.isObject()) return false;
   Take(json, {{"code", error}});
   const Json::Value& data = json["data"];
-  if (error || !(data.isArray() || data.isNull())) return false;
+  if (error || !(data.isArray() || data.empty())) return false;
   for (const Json::Value& element : data) {
     ThirdPartyContactFolder folder{.m_source = kNotificationServiceContacts};
     Take(element, {{"folderId", folder.m_id}, {"name", folder.m_displayName}});
