@@ -159,6 +159,18 @@ TEST_F(ExchangeClient, ShowsItsLoginToNobodyWhoIsNamedInTheClear) {
   EXPECT_TRUE(web.Requests("/thief").empty());
 }
 
+/// Each step of a search brings the login along, which may be that of another user by now.
+TEST_F(ExchangeClient, SearchesInNobodyElsesName) {
+  const std::string port = std::to_string(web.Port());
+  web.On("/autodiscover/autodiscover.xml",
+         {.status = 302, .headers = {"Location: " + web.Url("/moved")}});
+  exchange.Init({.userName = "ann@127.0.0.1:" + port, .accessToken = "hers"}, true);
+  ASSERT_TRUE(exchange.EWS_Autodiscover(id));
+  exchange.Init({.userName = "bob@x.org", .accessToken = "his"}, false);
+  EXPECT_THAT(Heard(), ElementsAre("OnAutodiscover 100000302  0"));
+  EXPECT_TRUE(web.Requests("/moved").empty());
+}
+
 TEST_F(ExchangeClient, LearnsWhatItsServerUnderstands) {
   web.On("/ews", [](const ReceivedRequest& request) {
     const bool isZone = request.body.find("GetServerTimeZones") != std::string::npos;

@@ -10,6 +10,7 @@ struct CQuroExchangeWebService::Search {
   int32_t type;  // of the request; the last one has nothing after it
   Text url;      // over plain http nobody logs in, and only a redirect counts
   Text domain;   // of the user
+  Text userName;
   int32_t redirects = 0;
   bool isRumour = false;  // anybody on the way may have led here
 };
@@ -55,7 +56,9 @@ bool CQuroExchangeWebService::EWS_Autodiscover(Text& id) {
   const int at = m_account.userName.Find("@");
   if (at < 0) return false;
   const Text domain = m_account.userName.substr(at + 1);
-  return Discover({kAtDomain, "https://" + domain + "/autodiscover/autodiscover.xml", domain}, id);
+  return Discover({kAtDomain, "https://" + domain + "/autodiscover/autodiscover.xml", domain,
+                   m_account.userName},
+                  id);
 }
 
 bool CQuroExchangeWebService::Discover(const Search& search, Text& id) {
@@ -75,8 +78,11 @@ bool CQuroExchangeWebService::Discover(const Search& search, Text& id) {
 void CQuroExchangeWebService::OnDiscovered(const Search& search, Reply& reply) {
   constexpr int32_t kFound = 200, kMoved = 302, kMostRedirects = 10;
   const int32_t status = reply.HasFailed() ? -1 : reply.Status();
-  Search next{kLast, "", search.domain, search.redirects + 1,
-              search.isRumour || !IsHttps(search.url)};
+  Search next = search;
+  next.type = kLast;
+  next.url.clear();
+  next.isRumour |= !IsHttps(search.url);
+  ++next.redirects;
   if (status == kMoved && next.redirects <= kMostRedirects) {
     reply.Request().GetResponseHeader("Location", next.url);
     if (!IsHttps(next.url)) next.url.clear();
@@ -85,6 +91,7 @@ void CQuroExchangeWebService::OnDiscovered(const Search& search, Reply& reply) {
     next.url = (next.type == kAtHost ? "https" : "http") + Text("://autodiscover.") +
                search.domain + "/autodiscover/autodiscover.xml";
   }
+  if (search.userName != m_account.userName) next.url.clear();  // the login is another user's now
   // Outside his domain, only the user can tell whether his login goes there.
   const bool isDoubtful = next.isRumour && !IsInDomain(next.url, search.domain);
   Text id, ewsUrl = isDoubtful ? std::exchange(next.url, {}) : Text();
