@@ -348,6 +348,32 @@ TEST_F(ExchangeClient, MixesNoAccounts) {
   EXPECT_THAT(Heard(), ElementsAre("OnRetrieveContactsIds 5003 0 F 0"));
 }
 
+/// Its last replies may come when there is another account already.
+TEST_F(ExchangeClient, HearsNothingOfItsServerFromThatOfAnotherAccount) {
+  const ExchangeAccount ann{.userName = "ann@x.org", .password = "p", .ewsUrl = web.Url("/ews")};
+  const ExchangeAccount bob{.userName = "bob@y.org", .password = "p", .ewsUrl = web.Url("/his")};
+  web.InTurn("/ews", {Answer("FindItem", "<m:RootFolder><t:Items/></m:RootFolder>"),
+                      {.status = 401, .headers = {"WWW-Authenticate: Basic realm=\"x\""}}});
+  for (const char* const heard : {"OnFindItem 0 0", "OnFindItem 5031 0"}) {
+    exchange.Init(ann, false);
+    exchange.SetAuthenticationMethod(kExchangeBasic);
+    ASSERT_TRUE(exchange.EWS_FindItem("ann@x.org", id, ""));
+    exchange.Init(bob, false);
+    exchange.SetAuthenticationMethod(kExchangeNtlm);
+    EXPECT_THAT(Heard(), ElementsAre(heard));
+  }
+
+  // This refusal leads to a question, whose answer comes too late.
+  exchange.Init(ann, false);
+  ASSERT_TRUE(exchange.EWS_GetItem("1", "k", id, "", "", ""));
+  EXPECT_THAT(Heard(), ElementsAre(HasSubstr("OnGetItem")));
+  exchange.Init(bob, false);
+  TestClock clock;
+  TickUntil([&] { return PassDelay(clock) < 0; });
+  EXPECT_THAT(notes, testing::IsEmpty());
+  EXPECT_EQ(web.Requests("/ews").size(), 4u);
+}
+
 TEST_F(ExchangeClient, ReadsAndWritesContacts) {
   web.On("/ews", Answer("GetItem",
                         "<m:Items><t:Contact><t:ItemId Id=\"1\"/><t:PhoneNumbers>"

@@ -68,11 +68,12 @@ bool CQuroExchangeWebService::Discover(const Search& search, Text& id) {
   isSafe ? draft.Body(Question(m_account.userName).Text(), kXml) : draft.Method(kGet);
   RequestPtr request = draft.Finish();
   if (isSafe) request = WithLogin(std::move(request), kExchangeNtlm);
-  return Submit(m_core, id, std::move(request), [this, search](Reply& reply) {
-    LogReply(reply);
-    OnDiscovered(search, reply);
-    if (reply.Status() == kUnauthorizedStatus) CheckMethod(reply);
-  });
+  return Submit(m_core, id, std::move(request),
+                [this, search, account = m_accountNumber](Reply& reply) {
+                  LogReply(reply);
+                  OnDiscovered(search, reply);
+                  CheckMethod(reply, account);
+                });
 }
 
 void CQuroExchangeWebService::OnDiscovered(const Search& search, Reply& reply) {

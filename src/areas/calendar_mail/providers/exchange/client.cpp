@@ -125,12 +125,13 @@ RequestPtr CQuroExchangeWebService::WithLogin(RequestPtr request, int32_t method
 bool CQuroExchangeWebService::Send(Draft draft, Text& id, ReplyReader read) {
   draft.NoCommonHeaders().RefuseIf(!m_sink);
   const int32_t type = draft.Request().m_type;
-  const bool isSent = Submit(m_core, id, WithLogin(draft.Finish(), m_method),
-                             [this, read = std::move(read)](Reply& reply) {
-                               LogReply(reply);
-                               read(reply);
-                               if (reply.Status() == kUnauthorizedStatus) CheckMethod(reply);
-                             });
+  const bool isSent =
+      Submit(m_core, id, WithLogin(draft.Finish(), m_method),
+             [this, account = m_accountNumber, read = std::move(read)](Reply& reply) {
+               LogReply(reply);
+               read(reply);
+               CheckMethod(reply, account);
+             });
   if (isSent) LogSent(type, id);
   return isSent;
 }
@@ -151,7 +152,8 @@ void CQuroExchangeWebService::LogReply(const Reply& reply) {
 
 // Whether the server still offers the account's way to log in.
 
-void CQuroExchangeWebService::CheckMethod(const Reply& reply) {
+void CQuroExchangeWebService::CheckMethod(const Reply& reply, int32_t account) {
+  if (reply.Status() != kUnauthorizedStatus || account != m_accountNumber) return;
   int32_t methods = 0;
   Text id;
   const bool isTold = ReadMethods(reply.Request(), methods);
@@ -182,7 +184,7 @@ bool CQuroExchangeWebService::AskForMethods(Text& id, bool afterRefusal) {
   Draft draft = Get(m_core.context, m_account.ewsUrl, "", 188);
   draft.NoCommonHeaders().ReplyHeaders().FreshConnection().Policy(ExchangePolicy());
   draft.RefuseIf(!m_sink);
-  const bool isSent = Submit(m_core, id, draft.Finish(), [this, afterRefusal](Reply& reply) {
+  const auto read = [this, afterRefusal, account = m_accountNumber](Reply& reply) {
     int32_t methods = 0;
     const bool isTold = !reply.HasFailed() && ReadMethods(reply.Request(), methods);
     const int32_t code = isTold ? 0 : CodeOfTransfer(reply);
@@ -191,11 +193,12 @@ bool CQuroExchangeWebService::AskForMethods(Text& id, bool afterRefusal) {
         "requestID: ", reply.Id(), ", response code: ", reply.Status(),
         ", auth changed: ", int(afterRefusal), ", result: ", code);
     if (afterRefusal) {
-      if (isTold && !IsMethodAmong(methods)) TellRefusal();
+      if (isTold && account == m_accountNumber && !IsMethodAmong(methods)) TellRefusal();
     } else if (m_sink) {
       m_sink->OnAuthenticationMethods(reply.Id(), code, methods);
     }
-  });
+  };
+  const bool isSent = Submit(m_core, id, draft.Finish(), read);
   if (isSent) LogSent(188, id);
   return isSent;
 }

@@ -56,7 +56,7 @@ class CQuroExchangeWebService : public IQuroExchangeWebService, public HubServic
   bool Send(Draft draft, Text& id, ReplyReader read);
   bool AskForMethods(Text& id, bool afterRefusal);
   static void LogReply(const Reply& reply);
-  void CheckMethod(const Reply& reply);
+  void CheckMethod(const Reply& reply, int32_t account);
   bool IsMethodAmong(int32_t methods) const;
   void TellRefusal(bool onlyForContacts = false);
 

@@ -78,16 +78,18 @@ bool CQuroExchangeWebService::EWS_FindItem(const Text& email, Text& id, const Te
   const Period today = Today();
   const Markup find =
       EwsFindItem(FormatUTCTime(today.begin), FormatUTCTime(today.end), email, m_account.userName);
-  return SendMessage(kFindItems, {mailbox, email}, find, id, [this](Reply& reply) {
+  const auto read = [this, account = m_accountNumber](Reply& reply) {
     constexpr int32_t kAskAgain = 5030;
     Events events;
     int32_t code = CodeOfCalendar(reply, kTellsRefusal);
     if (!code) {
       const SoapReply soap(reply.Body());
-      code = Learn(soap.ServerVersion()) ? kAskAgain : ReadFoundItems(soap, events);
+      const bool isNewer = account == m_accountNumber && Learn(soap.ServerVersion());
+      code = isNewer ? kAskAgain : ReadFoundItems(soap, events);
     }
     if (m_sink) m_sink->OnFindItem(reply.Id(), code, events);
-  });
+  };
+  return SendMessage(kFindItems, {mailbox, email}, find, id, read);
 }
 
 /// True when the server understands more than it was asked for.
