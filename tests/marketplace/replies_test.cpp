@@ -257,6 +257,16 @@ TEST_F(MarketTest, NothingWaitsWhenTheHostSignsOutAsARenewalBegins) {
   EXPECT_EQ(Result(request), 401);
 }
 
+TEST_F(MarketTest, CancelsNoAppTokenThatHasYetToBeAskedFor) {
+  web.On("", {.body = "{}"});
+  Watched<MarketplaceQappAppToken> request;
+  ASSERT_TRUE(Client().SendRequest(&request));
+  Client().CancelAppTokenRequests(request.m_contextKind);
+  EXPECT_FALSE(request.isDone);
+  ASSERT_TRUE(TickUntil([&] { return request.isDone; }));
+  EXPECT_TRUE(request.m_replySucceeded);
+}
+
 TEST_F(MarketTest, RequestsThatWaitCanBeTakenBack) {
   web.On("/api/v1/mk/token", {.silent = true});
   Bots taken, waiting;

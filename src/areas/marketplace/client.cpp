@@ -33,7 +33,8 @@ int32_t CMarketplace::SendRequestDirect(BaseRequest* request) {
 
 void CMarketplace::CancelAppTokenRequests(int32_t contextKind) {
   const auto isMeant = [=, this](const qNet::OpenRequest& open) {
-    if (!open.IsHeldBy(this)) return false;  // its owner may have deleted it
+    if (!open.IsHeldBy(this)) return false;               // its owner may have deleted it
+    if (open.IsHeldFor({this, kForToken})) return false;  // it was never sent
     const auto* const request = dynamic_cast<const MarketplaceQappAppToken*>(&open.typed);
     return request && request->m_contextKind == contextKind;
   };
