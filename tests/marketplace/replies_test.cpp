@@ -257,6 +257,17 @@ TEST_F(MarketTest, NothingWaitsWhenTheHostSignsOutAsARenewalBegins) {
   EXPECT_EQ(Result(request), 401);
 }
 
+TEST_F(MarketTest, ATokenEndsOnceWhenTheHostSignsOutAsARenewalBegins) {
+  core.EmitRequestToRefreshSessionID = [&] {
+    service.SignedOut();
+    return true;
+  };
+  web.On("/api/v1/mk/token", XCode(401));
+  Bots waiting;
+  EXPECT_EQ(Result(waiting), -1);
+  EXPECT_EQ(core.client->GetOpenRequests().Find([](auto&) { return true; }), nullptr);
+}
+
 TEST_F(MarketTest, CancelsNoAppTokenThatHasYetToBeAskedFor) {
   web.On("", {.body = "{}"});
   Watched<MarketplaceQappAppToken> request;

@@ -70,7 +70,8 @@ void CMarketplace::ForgetUser() {
   m_tokenBaseUrl.clear();
   if (m_tokenRequest) {
     m_core.client->CancelTypedRequest(m_tokenRequest->m_requestId, 0);
-    m_tokenRequest.reset();
+    // One whose reply is being read can't be taken back. It ends as soon as that is done.
+    if (!Open().Find(*m_tokenRequest)) m_tokenRequest.reset();
   }
   m_isForgetting = true;
   Open().End([this](const qNet::OpenRequest& open) { return open.IsHeldBy(this); },
