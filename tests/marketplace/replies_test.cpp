@@ -92,6 +92,7 @@ TEST_F(MarketTest, LeavesAServerAloneThatWantsIt) {
   Watched<MarketplaceSlashCommands> commands;
   commands.m_jids = {"j"};
   Watched<MarketplaceQappAppContext> app;
+  clock.Set(clock.Now() - Welm::TimeDelta::FromSeconds(7200));  // by the user, say
   clock.Advance(Welm::TimeDelta::FromMilliseconds(29'999));
   EXPECT_FALSE(Client().SendRequest(&commands));
   EXPECT_FALSE(Client().SendRequest(&app));

@@ -179,7 +179,7 @@ CMarketplace::Text CMarketplace::RewriteHost(const Text& url) const {
 bool CMarketplace::IsInRetryWindow(const Text& server) {
   const auto window = m_retryNotBefore.find(server);
   if (window == m_retryNotBefore.end()) return false;
-  if (window->second > Welm::Time::MM_Now()) return true;
+  if (window->second > Welm::Time::Uptime()) return true;
   m_retryNotBefore.erase(window);
   return false;
 }

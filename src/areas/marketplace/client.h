@@ -117,7 +117,7 @@ class CMarketplace : public IQuroMarketplaceAPI {
   Secret m_token;
   Text m_tokenBaseUrl;                               // the server that has given the token
   std::unique_ptr<MarketplaceToken> m_tokenRequest;  // under way or waiting
-  std::map<Text, Welm::Time> m_retryNotBefore;       // by server
+  std::map<Text, Welm::TimeDelta> m_retryNotBefore;  // by server, in the uptime of the machine
 
   int32_t m_user = 0;  // changes when the user does
   bool m_isForgetting = false;

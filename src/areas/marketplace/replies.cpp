@@ -161,5 +161,5 @@ void CMarketplace::FollowRedirect(MarketplaceBaseRequest& r, const Departure& le
 void CMarketplace::LeaveAlone(const Text& server, const Text& seconds) {
   constexpr int64_t kYear = 366 * 24 * 3600;
   const int64_t wait = std::clamp<int64_t>(NumberOf(seconds), 0, kYear);
-  m_retryNotBefore[server] = Welm::Time::MM_Now() + Welm::TimeDelta::FromSeconds(wait);
+  m_retryNotBefore[server] = Welm::Time::Uptime() + Welm::TimeDelta::FromSeconds(wait);
 }
