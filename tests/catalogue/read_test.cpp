@@ -157,6 +157,9 @@ TEST_F(ReadReplies, OfJoining) {
   Read(rooms, 200, "<html>");
   EXPECT_EQ(preview.m_message, "parse json error!");
   EXPECT_EQ(rooms.m_errorMessage, "parse json error!");
+  Read(preview, 200, R"({"code":0})");
+  Read(rooms, 200, R"({"status":true})");
+  EXPECT_EQ(preview.m_message + rooms.m_errorMessage, "") << "of the last reply";
 }
 
 TEST_F(ReadReplies, OfRooms) {

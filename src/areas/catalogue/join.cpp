@@ -251,6 +251,7 @@ RequestPtr CreateSessionPreviewRequest(CNVWebServiceContext& context, SessionPre
 }
 
 void ReadSessionPreview(SessionPreviewRequest& r, const Json::Value& reply) {
+  r.m_message.clear();
   Welm::Take(reply, {{"code", r.m_code}, {"message", r.m_message}});
 }
 

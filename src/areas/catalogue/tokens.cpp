@@ -206,6 +206,7 @@ RequestPtr CreateSaveBoRequest(CNVWebServiceContext& context, SaveBoRequest& r) 
 
 void ReadSavedBo(SaveBoRequest& r, const Json::Value& reply) {
   if (!reply.isObject() || !reply.isMember("status")) return;
+  r.m_errorMessage.clear();
   if (reply["status"] == Json::Value(true)) {
     r.m_errorCode = 0;
   } else {
