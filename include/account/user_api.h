@@ -18,6 +18,6 @@ class IUserApi {
   virtual void SetCookies(const Text& cookies) = 0;
   virtual Text GetCookieString() = 0;
 
-  /// Not 0: transfers of files leave room for others. 0: no user's data stay either.
+  /// Not 0: files that are under way leave room for others. 0: no user's data stay either.
   virtual void SetUserSessionFlag(int32_t flag) = 0;
 };

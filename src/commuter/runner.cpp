@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <system_error>
+#include <utility>
 
 #include "commuter/session.h"
 #include "httprequest/doubtful_connections.h"
@@ -109,8 +110,9 @@ void commuter_curlrunner::OnProxyAnswer(int32_t notice) {
 
 void commuter_curlrunner::LimitSpeed(bool isLimited) {
   Post([this, isLimited] {
-    m_isLimited = isLimited;
+    if (isLimited == std::exchange(m_isLimited, isLimited)) return;
     for (Session* session : m_sessions) {
+      session->followsSwitch = true;
       for (commuter_handle& handle : session->handles) {
         if (handle.state == commuter_handle::kRunning) ApplyLimit(handle);
       }

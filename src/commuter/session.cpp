@@ -35,7 +35,8 @@ bool commuter_curlsession::IsExpired() const {
 
 int64_t commuter_curlsession::SpeedLimit(bool isLimited) const {
   if (!isLimited || HasFlag(kNoSpeedLimit)) return 0;
-  return params.speedLimit < 0 ? kCommonLimit : params.speedLimit;
+  if (params.speedLimit >= 0) return params.speedLimit;
+  return followsSwitch ? kCommonLimit : 0;
 }
 
 int32_t PlainSession::OnDone(commuter_handle& handle, CURLcode result) {

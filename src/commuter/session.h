@@ -75,6 +75,7 @@ class commuter_curlsession : public commuter_session_base {
   std::deque<commuter_handle> handles;  // the request's own first
 
   enum Phase { kNew, kWithFiles, kMoving, kSettled } phase = kNew;
+  bool followsSwitch = false;  // it was under way when the common limit was switched
   bool isCommitting = false;
   std::optional<int32_t> cancelReason;  // hosts also give 0
   std::atomic<bool> isCancelled = false;

@@ -238,6 +238,27 @@ TEST_F(DownloadTest, ThoseThatEndInOneSilenceCastDoubtOnConnectionsOnce) {
   EXPECT_EQ(pass(0), key + 1) << "the network has settled since";
 }
 
+TEST_F(DownloadTest, OnlyThoseUnderWayAreSlowedDownWhenTheHostWantsIt) {
+  std::atomic<bool> isSwitched = false;
+  web.On("/early", [&](const ReceivedRequest& request) {
+    WaitUntil([&] { return isSwitched.load(); });
+    return FileReply(request, file.substr(0, 4'000'000));
+  });
+  web.On("/late", [&](const ReceivedRequest& request) { return FileReply(request, file); });
+  const auto early = Download(web.Url("/early"), folder / "early"),
+             late = Download(web.Url("/late"), folder / "late");
+  TransferRun run;
+  ASSERT_TRUE(run.engine.runner->AddRequest(early.get(), 1));
+  ASSERT_TRUE(run.engine.TickUntil([&] { return web.Requests().size() == 1; }));
+  run.engine.runner->SetLimitFlag(1);
+  isSwitched = true;
+  ASSERT_TRUE(run.engine.runner->AddRequest(late.get(), 1));
+  run.engine.runner->SetLimitFlag(1);  // as it is already
+  ASSERT_TRUE(run.engine.TickUntil([&] { return !run.engine.finished.empty(); }));
+  EXPECT_EQ(run.engine.finished.front(), late.get());
+  EXPECT_TRUE(late->IsDownloadComplete());
+}
+
 TEST_F(DownloadTest, TwoDownloadsToOnePlaceDoNotMeet) {
   web.On("/x", [&](const ReceivedRequest& request) { return FileReply(request, file); });
   web.On("/y", [&](const ReceivedRequest& request) { return FileReply(request, "other"); });
