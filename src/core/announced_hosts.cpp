@@ -3,6 +3,8 @@
 #include "core/context.h"
 #include "httprequest/url_parts.h"
 
+using NV_webservice::httprequest::WithScheme;
+
 namespace {
 
 using Domains = ServerDomainInfo;
@@ -79,8 +81,7 @@ constexpr ServiceAddress kOwnServers[] = {
 
 /// The host of an address with or without a scheme.
 Welm::CStringT HostOf(const Welm::CStringT& address) {
-  const bool isUrl = address.find("://") != address.npos;
-  return NV_webservice::httprequest::CertifiedHost(isUrl ? address : "https://" + address);
+  return NV_webservice::httprequest::CertifiedHost(WithScheme(address));
 }
 
 }  // namespace
@@ -114,8 +115,7 @@ std::shared_ptr<const CNVWebServiceContext::HostSet> CNVWebServiceContext::GetAn
 
 Welm::CStringT CNVWebServiceContext::ForServer(const Welm::CStringT& address,
                                                const Welm::CSensitiveStringT& text) {
-  const bool isUrl = address.find("://") != address.npos;
-  return MayKnowUser(isUrl ? address : WithHttps(address)) ? text.Reveal() : Welm::CStringT();
+  return MayKnowUser(WithScheme(address)) ? text.Reveal() : Welm::CStringT();
 }
 
 const Welm::CStringT& CNVWebServiceContext::Announce(const Welm::CStringT& address) {

@@ -58,6 +58,12 @@ Welm::CStringT CertifiedHost(const Welm::CStringT& url) {
   return host;
 }
 
+Welm::CStringT WithScheme(const Welm::CStringT& address) {
+  const size_t scheme = address.find("://");
+  const bool hasScheme = scheme != address.npos && scheme < address.find_first_of("/?#");
+  return hasScheme || address.empty() ? address : "https://" + address;
+}
+
 bool IsHttps(const Welm::CStringT& url) {
   return strncasecmp(url.c_str(), "https:", 6) == 0;
 }

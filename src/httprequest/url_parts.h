@@ -17,6 +17,9 @@ bool IsSameOrBelow(std::string_view host, std::string_view domain);
 /// when there is none.
 Welm::CStringT CertifiedHost(const Welm::CStringT& url);
 
+/// An address without a scheme is one over https, whatever other addresses its query holds.
+Welm::CStringT WithScheme(const Welm::CStringT& address);
+
 /// Whether the URL asks for TLS.
 bool IsHttps(const Welm::CStringT& url);
 

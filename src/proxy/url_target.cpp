@@ -4,6 +4,7 @@
 
 #include <memory>
 
+#include "httprequest/url_parts.h"
 #include "platform/deployment.h"
 
 namespace QuroProxy {
@@ -21,7 +22,7 @@ Welm::CStringT Part(CURLU* url, CURLUPart part, unsigned flags = 0) {
 UrlTarget::UrlTarget(const Welm::CStringT& url) {
   const std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> owner(curl_url(), curl_url_cleanup);
   CURLU* const parts = owner.get();
-  const Welm::CStringT whole = url.find("://") == url.npos ? "https://" + url : url;
+  const Welm::CStringT whole = NV_webservice::httprequest::WithScheme(url);
   if (!parts || curl_url_set(parts, CURLUPART_URL, whole.c_str(), CURLU_NON_SUPPORT_SCHEME)) return;
 
   scheme = Part(parts, CURLUPART_SCHEME);

@@ -57,8 +57,9 @@ Welm::CStringT QueryValueOf(const AsGiven& given) {
 
 Draft::Draft(CNVWebServiceContext& context, HttpMethod method, const Welm::CStringT& server,
              std::string_view path, int32_t type)
+    // A whole address may hold another one in its query. A server has none to put a path behind.
     : m_context(context),
-      m_url(Join(server, path)),
+      m_url(path.empty() ? WithScheme(server) : Join(server, path)),
       m_request(std::make_unique<CHttpRequest>(type, m_url, method)),
       m_isRefused(server.empty() || !IsURL(m_url)) {}
 

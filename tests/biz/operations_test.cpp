@@ -29,6 +29,11 @@ void Add(KeyValOption& option, const char* key, const char* value) {
   option.set_val(value);
 }
 
+/// As people write it.
+Welm::CStringT WithoutScheme(const Welm::CStringT& url) {
+  return url.substr(url.find("://") + 3);
+}
+
 struct BizOperations : BizCalls {};
 
 TEST_F(BizOperations, EachHasARow) {
@@ -101,6 +106,10 @@ TEST_F(BizOperations, OfTimeAndPolls) {
       When<qForceBreakRequestEntity>(
           Op::ForceBreak, [](auto& r, Own own) { r.m_url = own + "/b?x=1", r.m_qak = "k"; },
           "POST /b?x=1 [qak=k]"),
+      When<qForceBreakRequestEntity>(
+          Op::ForceBreak,
+          [](auto& r, Own own) { r.m_url = WithoutScheme(own) + "/b?to=https://x"; },
+          "POST /b?to=https://x"),
       When<qMeetAppGetElapseTimeRequestEntity>(
           Op::MeetAppGetElapseTime,
           [](auto& r, Own own) { r.m_pollingServer = own, r.m_tk = "t/"; },
@@ -156,6 +165,11 @@ TEST_F(BizOperations, OfPeopleAndSettings) {
             return Shown(r.m_responseBody, r.m_httpStatus, r.m_requestKey == r.m_requestId);
           },
           "ok,200,true"),
+      When<Calendar>(
+          Op::CalendarAPI,
+          [](Calendar& r, Own own) { r.m_url = WithoutScheme(own) + "/events?at=https://x"; },
+          "GET /events?at=https://x", "", [](const Calendar& r) { return r.m_url.substr(0, 8); },
+          "https://"),
   });
 }
 

@@ -58,6 +58,7 @@ TEST_F(Requests, NeedAServer) {
   for (const auto& [server, expected] : kServers) {
     EXPECT_EQ(UrlOf(Post(m_context, server, "a")), expected) << server;
   }
+  EXPECT_EQ(UrlOf(Get(m_context, "h.example/a?u=http://x", "")), "https://h.example/a?u=http://x");
 }
 
 TEST_F(Requests, AreNoneWhenAnythingIsRefused) {
@@ -130,7 +131,8 @@ TEST_F(Requests, TellNobodyInTheClear) {
   m_context.SetDomainRecord(0, info);
   m_context.GetMailServerURL();
   m_context.SetWebServer("https://web.customer.test");
-  for (const char* const server : {"web.customer.test", "https://web.customer.test"}) {
+  for (const char* const server :
+       {"web.customer.test", "https://web.customer.test", "web.customer.test/a?from=http://b"}) {
     EXPECT_EQ(m_context.ForServer(server, "secret"), "secret") << server;
   }
   for (const char* const server : {"http://web.customer.test", "http://evil.test"}) {

@@ -128,6 +128,7 @@ TEST_F(UrlTargetTest, ShowsAScriptNoMoreThanItNeeds) {
   } const cases[] = {
       {"https://h.test:8443/a?token=1", "h.test", "https://h.test:8443/"},
       {"h.test/a?token=1", "h.test", "https://h.test/"},
+      {"h.test/a?to=http://b", "h.test", "https://h.test/"},
       {"wss://h.test/a?token=1", "h.test", "wss://h.test/"},
       {"http://ann:secret@H.test/a?b=1#c", "h.test", "http://h.test/a?b=1"},
       {"https://[::1]:8443/a", "::1", "https://[::1]:8443/"},

@@ -1,6 +1,7 @@
 #include "areas/biz/biz_row.h"
 
 using NV_webservice::httprequest::kEmitterRequest;
+using NV_webservice::httprequest::WithScheme;
 
 namespace {
 
@@ -20,8 +21,7 @@ Draft ToWebServer(HubCore& core, Draft::HttpMethod method, std::string_view path
 
 Draft ToOwnDomain(HubCore& core, Draft::HttpMethod method, const Welm::CStringT& domain,
                   std::string_view path) {
-  const bool hasScheme = domain.Find("://") >= 0;
-  const bool isOwn = core.context.MayKnowUser(hasScheme ? domain : "https://" + domain);
+  const bool isOwn = core.context.MayKnowUser(WithScheme(domain));
   Draft draft = Begin(core, method, domain, path);
   draft.RefuseIf(!isOwn);
   return draft;
@@ -30,8 +30,7 @@ Draft ToOwnDomain(HubCore& core, Draft::HttpMethod method, const Welm::CStringT&
 Draft ToAnyDomain(HubCore& core, Draft::HttpMethod method, const Welm::CStringT& domain,
                   std::string_view path) {
   Draft draft = Begin(core, method, domain, path);
-  draft.RefuseIf(domain.Find("://") >= 0 && !domain.starts_with("https://"))
-      .Common({.identity = false});
+  draft.RefuseIf(!WithScheme(domain).starts_with("https://")).Common({.identity = false});
   return draft;
 }
 

@@ -41,7 +41,7 @@ HttpMethod MethodOf(const qCalendarAPIRequestEntity& r) {
                                                                       : kPost;
 }
 RequestPtr AskCalendar(HubCore& core, qCalendarAPIRequestEntity& r) {
-  if (!r.m_url.empty() && r.m_url.Find("://") < 0) r.m_url = "https://" + r.m_url;
+  r.m_url = WithScheme(r.m_url);
   Draft draft = ToAnyDomain(core, MethodOf(r), r.m_url);
   for (const auto& [name, value] : r.m_headers) draft.HeaderIfSet(name, value);
   if (!r.m_bearerToken.IsEmpty()) draft.Bearer(r.m_bearerToken.Reveal());

@@ -25,13 +25,6 @@ namespace {
 constexpr int32_t kDownload = 315, kPlayURL = 316;
 constexpr int32_t kFailed = -1;
 
-/// The engine would ask for such an address over http.
-Text WithScheme(const Text& url) {
-  const size_t scheme = url.find("://");
-  const bool hasScheme = scheme != Text::npos && scheme < url.find_first_of("/?#");
-  return hasScheme || url.empty() ? url : "https://" + url;
-}
-
 /// The number in a header of the reply; `number` stays without one.
 template <class Number>
 bool ReadHeader(const CHttpRequest& request, const char* name, Number& number) {
