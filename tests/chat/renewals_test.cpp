@@ -103,7 +103,7 @@ TEST_F(RenewedChats, FailAtOnceWhenTheHostCanNotRenew) {
 TEST_F(RenewedChats, EndAlsoWhenTheHostAnswersFromWithinTheQuestion) {
   struct Quick : ChatSink {
     bool RenewXmsToken(Text& id) override {
-      answer();
+      if (const auto once = std::exchange(answer, {})) once();
       return ChatSink::RenewXmsToken(id);
     }
     std::function<void()> answer;
@@ -113,6 +113,15 @@ TEST_F(RenewedChats, EndAlsoWhenTheHostAnswersFromWithinTheQuestion) {
   const std::pair<int32_t, std::function<void()>> cases[] = {
       {1026, [&] { service.OnTokenRenewResult(false); }},
       {1026, [&] { SignOut(); }},
+      {1026,
+       [&] {
+         service.OnTokenRenewResult(false);
+         quick.canRenew = false;
+         Marked another;
+         Send(another);
+         TickUntil([&] { return another.done == 1; });
+         quick.canRenew = true;
+       }},
       {0,
        [&] {
          quick.token = "new";

@@ -23,10 +23,10 @@ bool Renewals::Hold(XMSBaseRequest& typed, uint32_t result) {
     log("renew ", m_settings.subject, " too soon. Ignore.");
   } else {
     Welm::CStringT renewalId;
-    m_hasFailed = false;
+    const int failuresBefore = m_failures;
     if (!m_start(typed, renewalId) || renewalId.empty()) return false;
     log(m_settings.begun, renewalId);
-    if (m_hasFailed) {  // some hosts know at once, or sign out
+    if (m_failures != failuresBefore) {  // some hosts know at once, or sign out
       WriteFailure(typed);
       return false;
     }
@@ -76,7 +76,7 @@ void Renewals::SendAll() {
 }
 
 void Renewals::EndAll() {
-  m_hasFailed = true;
+  ++m_failures;
   m_sendsWithNextTick = false;
   m_core.client->GetOpenRequests().End(qNet::IsHeldFor({this}),
                                        [this](BaseRequest& typed) { WriteFailure(typed); });

@@ -38,6 +38,6 @@ class Renewals {
   const Settings m_settings;
   const Start m_start;
   Welm::Time m_lastRenewal;  // no time after a failure
-  bool m_hasFailed = false;  // since the host was asked last
+  int m_failures = 0;
   bool m_sendsWithNextTick = false;
 };
