@@ -76,6 +76,8 @@ TEST_F(Phones, RefuseWhatCannotOrNeedNotBeSent) {
   EXPECT_EQ(Send(second), Outcome::kIsRunning);
   PBXWebRequestBase unknown(6015);
   EXPECT_EQ(Send(unknown), Outcome::kRefused);
+  Renew("", "");  // a reply that brought no keys at all
+  EXPECT_EQ(Send(second), Outcome::kIsRunning);
   Renew("s2", "");  // the user has no phone plan any more
   EXPECT_EQ(Send(second), Outcome::kNoKey);
   phone.CancelAllRunningRequests(false);

@@ -326,7 +326,8 @@ void PBXWebService::SignedOut() {
 
 void PBXWebService::KeysRenewed(const SessionTokenSet_s& keys,
                                 const Welm::CSensitiveStringT& phoneKey) {
-  m_hub.user.phoneKey = phoneKey;
+  // Some replies, such as that to a new password, may bring none of the user's keys.
+  if (!keys.qak.IsEmpty() || !phoneKey.IsEmpty()) m_hub.user.phoneKey = phoneKey;
   if (keys.qak.IsEmpty() || keys.qak == m_sessionId) return;
   m_sessionId = keys.qak;
   NotifyListeners(keys);
