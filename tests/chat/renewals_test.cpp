@@ -170,6 +170,19 @@ TEST_F(RenewedChats, EndWithTheUserAndWithTheModule) {
   EXPECT_EQ(ofModule.done, 1);
 }
 
+TEST_F(RenewedChats, EndWhenTheHostSignsOutWhileTheWebSessionIsRenewed) {
+  struct Key : FetchSessionKeyRequest {
+    void OnRequestDone() override { ++done; }
+    int done = 0;
+  } key;
+  core.user.keyService.url = web.Url();
+  core.EmitRequestToRefreshSessionID = [this] { return SignOut(), true; };
+  web.On("/getkey", {.body = "{\"result\":3}"});
+  Send(key);
+  TickUntil([&] { return key.done == 1; });
+  EXPECT_EQ(sink.tokenRenewals, 0);
+}
+
 TEST_F(RenewedChats, WaitForTheWebSessionIfTheyMay) {
   web.On("/xms/thread/list", {.status = 490});
   web.On("/xms/marked-message", {.status = 490});

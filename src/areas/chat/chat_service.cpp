@@ -147,10 +147,11 @@ void CXmppMicroService::ReadReply(BaseRequest& base, Reply& reply) {
       typed.m_result = kUnusableJson;
     }
   }
-  // What a former user has asked for must not leave in the next one's name.
-  const bool mayLeaveAgain = m_core.user.Owns(reply.Request());
-  if (mayLeaveAgain && IsForKeys(row.id) && result == kBadToken) RenewKeyServiceToken(reply);
-  if (mayLeaveAgain && !typed.isMeetingChat && !m_tokens.Hold(typed, result)) {
+  // What a former user has asked for must not leave in the next one's name. The host hears of
+  // renewals, and may sign out at once.
+  const auto mayLeaveAgain = [&] { return m_core.user.Owns(reply.Request()); };
+  if (mayLeaveAgain() && IsForKeys(row.id) && result == kBadToken) RenewKeyServiceToken(reply);
+  if (mayLeaveAgain() && !typed.isMeetingChat && !m_tokens.Hold(typed, result)) {
     m_secrets.Hold(typed, result);
   }
 }
