@@ -17,14 +17,30 @@ namespace {
 constexpr std::string_view kInSegment = "-._~!$&'()*+,;=:@";
 constexpr std::string_view kInQueryValue = "-._~!$'()*,;=:@/?";  // to servers, "+" is a blank
 
+bool IsEscape(std::string_view text) {
+  return text.size() >= 3 && isxdigit(uint8_t(text[1])) && isxdigit(uint8_t(text[2]));
+}
+
+/// Where "%" is harmless, that goes for escapes only: servers refuse an address with any other.
 Welm::CStringT EscapeOthers(std::string_view text, std::string_view harmless) {
   Welm::CStringT escaped;
   for (const char& c : text) {
-    const bool isKept = (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') ||
-                        (c >= 'A' && c <= 'Z') || harmless.find(c) != harmless.npos;
+    const bool isHarmless =
+        harmless.find(c) != harmless.npos && (c != '%' || IsEscape(text.substr(&c - text.data())));
+    const bool isKept =
+        (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || isHarmless;
     escaped += isKept ? Welm::CStringT(1, c) : crypto::UrlEscape({&c, 1});
   }
   return escaped;
+}
+
+/// On its way, a URL loses such steps, and what stands before "..". Many servers and proxies read
+/// "%2F" as "/" there, too.
+bool HasSteps(std::string_view escapedSegment) {
+  std::string plain;
+  crypto::UrlUnescape(escapedSegment, plain);
+  plain = "/" + plain + "/";
+  return plain.find("/./") != plain.npos || plain.find("/../") != plain.npos;
 }
 
 /// One "/" between server and path. A server without a scheme is reached over https.
@@ -45,10 +61,8 @@ bool IsURL(const Welm::CStringT& text) {
 Escaped::Escaped(std::string_view plain) : text(crypto::UrlEscape(plain)) {}
 
 Welm::CStringT SegmentOf(const AsGiven& given) {
-  std::string plain;
-  crypto::UrlUnescape(given.text, plain);
-  if (plain == "." || plain == "..") return {};
-  return EscapeOthers(given.text, std::string(kInSegment) + '%');
+  const Welm::CStringT escaped = EscapeOthers(given.text, std::string(kInSegment) + '%');
+  return HasSteps(escaped) ? Welm::CStringT() : escaped;
 }
 
 Welm::CStringT QueryValueOf(const AsGiven& given) {
@@ -98,8 +112,7 @@ Draft& Draft::Segment(const AsGiven& text) {
 Draft& Draft::AddSegment(std::string_view escaped) {
   if (!m_url.ends_with('/')) m_url += '/';
   m_url += escaped;
-  // On its way, a URL loses such segments, and the one before "..".
-  return RefuseIf(escaped.empty() || escaped == "." || escaped == "..");
+  return RefuseIf(escaped.empty() || HasSteps(escaped));
 }
 
 Draft& Draft::Query(std::string_view name, std::string_view value) {

@@ -43,7 +43,7 @@ struct Escaped {
   Welm::CStringT text;
 };
 
-/// A text that its owner may have escaped already: "%" stays, too.
+/// A text that its owner may have escaped already: his escapes stay, too.
 struct AsGiven {
   explicit AsGiven(std::string_view given) : text(given) {}
   std::string_view text;

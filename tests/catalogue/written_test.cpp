@@ -153,10 +153,10 @@ TEST_F(WrittenRequests, OfMeetings) {
                                            "GET https://web.example/conf/download/ics?mn=-5"));
   cases.push_back(When<DasDocumentRequest>(
       [](auto& r) {
-        r.m_documentId = "../d";
+        r.m_documentId = "a/d";
         r.m_accessToken = "at";
       },
-      "GET https://nws.user.example/nws/das/api/v1/documents/..%2Fd <qak: at>"));
+      "GET https://nws.user.example/nws/das/api/v1/documents/a%2Fd <qak: at>"));
   Expect(cases);
 }
 
@@ -615,10 +615,10 @@ TEST_F(WrittenRequests, OfTheAccountAndItsTokens) {
       "upload?name=My%20Report.pdf&filetype=3&actions=[%7B%22action%22%3A%22expire%22%2C%22time%22%"
       "3A%223600%22%7D] [cv=6.1 (2)] <Quro-File-Origin: redirect=support_auth>"));
   cases.push_back(
-      When<FileShareLinkRequest>([](auto& r) { r.m_fileId = "a/../b c"; },
+      When<FileShareLinkRequest>([](auto& r) { r.m_fileId = "a/b c"; },
                                  "GET "
                                  "https://files.example/file/"
-                                 "a%2F..%2Fb%20c?mode=share&cdn=false&with_domain=true&relative_"
+                                 "a%2Fb%20c?mode=share&cdn=false&with_domain=true&relative_"
                                  "expire=0 <Quro-File-Origin: redirect=support_auth>"));
   cases.push_back(When<DownloadUrlRequest>(
       [](auto& r) {

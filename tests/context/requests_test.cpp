@@ -31,13 +31,32 @@ TEST_F(Requests, KeepOutsideTextsInTheirPlace) {
   const std::pair<const char*, const char*> kSegments[] = {
       {"42_a-b.c~d", "https://h/file/42_a-b.c~d/x"},
       {"user@host:1=", "https://h/file/user@host:1=/x"},
-      {"a/../b?c#d", "https://h/file/a%2F..%2Fb%3Fc%23d/x"},
+      {"a/b?c#d", "https://h/file/a%2Fb%3Fc%23d/x"},
       {"a%2Fb \xC3\xA4\r\n", "https://h/file/a%252Fb%20%C3%A4%0D%0A/x"},
       {"..", "refused"},
       {".", "refused"},
       {"", "refused"},
+      // Many servers read "%2F" as "/", too.
+      {"a/../../b", "refused"},
+      {"a/..", "refused"},
+      {"a%2F..%2Fb", "https://h/file/a%252F..%252Fb/x"},
   };
   for (const auto& [text, expected] : kSegments) EXPECT_EQ(segment(text), expected) << text;
+
+  const std::pair<const char*, const char*> kGivenSegments[] = {
+      {"a%2Fb%25 c", "https://h/file/a%2Fb%25%20c/x"},
+      {"100%.png", "https://h/file/100%25.png/x"},  // else servers refuse the whole address
+      {"5%2", "https://h/file/5%252/x"},
+      {"%2e%2E", "refused"},
+      {"a%2F..%2Fb", "refused"},
+      {"a%2f%2e%2e", "refused"},
+  };
+  for (const auto& [text, expected] : kGivenSegments) {
+    EXPECT_EQ(
+        UrlOf(std::move(Get(m_context, "https://h", "file").Segment(AsGiven(text)).Segment("x"))),
+        expected)
+        << text;
+  }
 
   EXPECT_EQ(UrlOf(std::move(Get(m_context, "https://h/", "/a?v=1")
                                 .Query("q", "x&y=/z?#+")

@@ -72,14 +72,14 @@ TEST_F(CloudTest, SendsEveryCallAndReadsEveryReply) {
        "OnPingDCS(0)"},
       {[&](Service& s, Text& id) {
          return s.DownloadDocumentPackageData({.host = agent,
-                                               .docId = "../d",
+                                               .docId = "a/d",
                                                .packageId = "p",
                                                .pageId = "1",
                                                .accessPoint = "ap",
                                                .bearerToken = "b"},
                                               id);
        },
-       "GET /dcs/api/v1/documents/..%2Fd/pages/1/packages/p <access-point: ap> "
+       "GET /dcs/api/v1/documents/a%2Fd/pages/1/packages/p <access-point: ap> "
        "<Authorization: Bearer b> qmk=k%2F1",
        "bytes", "OnDownloadDocumentPackageData(0, bytes)"},
       {[](Service& s, Text& id) { return s.GetDCSZList("", "d", "c/1", id); },

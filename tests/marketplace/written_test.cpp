@@ -76,8 +76,8 @@ TEST_F(WrittenTest, EachGoesToItsPlaceWithWhatItNeeds) {
        " <x-qm-trackingid: {id}> <x-qm-app-cap: 0> <x-qm-app-language: en-US>"
        " <X-Auth-Token: session1>"},
 
-      {With<MarketplaceQappSummary>([](auto& r) { r.m_appClientId = "../x"; }),
-       "GET S/quroapp/v1/summary/..%2Fx <X-Auth-Valid: false>"},
+      {With<MarketplaceQappSummary>([](auto& r) { r.m_appClientId = "a/x"; }),
+       "GET S/quroapp/v1/summary/a%2Fx <X-Auth-Valid: false>"},
       {With<MarketplaceQappJssdkConfig>([](auto& r) {
          r.m_appUrl = "u";
          r.m_jsApiList = {"a", "b"};

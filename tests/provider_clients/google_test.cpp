@@ -207,10 +207,10 @@ TEST_F(GoogleClient, ChangesEvents) {
 
   web.InTurn("", {{.status = 204}, {.status = 200, .body = "{}"}});
   for (const char* const heard : {"OnEventsDelete 0", "OnEventsDelete 100000200"}) {
-    ASSERT_TRUE(google.Events_Delete("t", "c", "../e", id, false));
+    ASSERT_TRUE(google.Events_Delete("t", "c", "a/e", id, false));
     EXPECT_THAT(Heard(), ElementsAre(heard));
   }
-  EXPECT_EQ(Asked()[0], "DELETE /calendar/v3/calendars/c/events/..%2Fe");
+  EXPECT_EQ(Asked()[0], "DELETE /calendar/v3/calendars/c/events/a%2Fe");
   web.On("", {.body = R"({"id":"e","status":"cancelled"})"});
   ASSERT_TRUE(google.Events_Get("t", "c", "e", "mine", id));
   EXPECT_THAT(Heard(), ElementsAre("OnEventsGet 5035 e mine"));
