@@ -42,6 +42,13 @@ void AddField(curl_mime* form, const char* name, const std::string& value) {
   curl_mime_data(part, value.data(), value.size());
 }
 
+/// For an id that the server may have escaped already.
+std::string EscapedOnce(const std::string& id) {
+  std::string plain;
+  crypto::UrlUnescape(id, plain);
+  return crypto::UrlEscape(plain);
+}
+
 bool IsOneLine(const std::string& text) {
   return text.find_first_of("\r\n") == text.npos;
 }
@@ -138,7 +145,7 @@ void commuter_upldsession::SendPart(commuter_handle& handle, UploadPart& part) {
   part.isSending = true;
   part.sent = 0;
   const std::string number = std::to_string(&part - m_state->parts.data() + 1);
-  const std::string id = "uploadid=" + crypto::UrlEscape(m_state->uploadId);
+  const std::string id = "uploadid=" + EscapedOnce(m_state->uploadId);
   const std::string& path = m_state->serverPath;
 
   std::string url = m_site + "/upload/parts?";
@@ -161,7 +168,7 @@ void commuter_upldsession::SendPart(commuter_handle& handle, UploadPart& part) {
 }
 
 void commuter_upldsession::Conclude(commuter_handle& handle) {
-  std::string url = m_site + "/upload/complete?uploadid=" + crypto::UrlEscape(m_state->uploadId);
+  std::string url = m_site + "/upload/complete?uploadid=" + EscapedOnce(m_state->uploadId);
   if (!params.uploadInfo.ops.empty()) url += "&ops=" + params.uploadInfo.ops;
   Json::Value json;
   json["metadata"] = m_state->metadata;

@@ -213,9 +213,9 @@ TEST_F(FilesOfChats, AServerOfItsOwnGetsTheKeysOfGuests) {
 }
 
 TEST_F(FilesOfChats, RenamingAnswersInHeaders) {
-  web.On("/files/file/a%2Fb/rename/x%20y",
+  web.On("/files/file/a%2Fb%2B/rename/x%20y",
          {.headers = {"Quro-File-Name: x+y%20z", "Quro-File-ID: f"}});
-  ASSERT_TRUE(files.RenameFile({.fileId = "a/b", .newName = "x y"}, id));
+  ASSERT_TRUE(files.RenameFile({.fileId = "a/b%2B", .newName = "x y"}, id));
   EXPECT_THAT(Hear(), ElementsAre("OnRenameFileDone(0, x+y z, f)"));
   ASSERT_TRUE(files.RenameFile({.fileId = "gone", .newName = "x"}, id));
   EXPECT_THAT(Hear(), ElementsAre("OnRenameFileDone(100000404, , )"));

@@ -90,18 +90,18 @@ class FileServiceTest : public ServedHub<FileHost> {
 TEST_F(FileServiceTest, SaysWhatItWants) {
   web.On("", {.status = 200, .headers = {"Quro-File-ID: f"}, .body = "/abcd"});
   const std::pair<std::string, std::function<bool()>> cases[] = {
-      {"GET /file/f%2F1?v=6.0.2.33403&preview=1&business=im&decryptType=1&channel=3&channel=7",
+      {"GET /file/f%2F1%2B?v=6.0.2.33403&preview=1&business=im&decryptType=1&channel=3&channel=7",
        [&] {
-         return files.DownloadFile({.fileId = "f/1",
+         return files.DownloadFile({.fileId = "f/1%2B",
                                     .localPath = target,
                                     .preview = true,
                                     .channels = {7, 3},
                                     .business = FileBusiness::kIm},
                                    id);
        }},
-      {"GET /alt/qurofile/download?v=6.0.2.33403&objkey=k%261&burst=1&business=imchat",
+      {"GET /alt/qurofile/download?v=6.0.2.33403&objkey=k%261%2B&burst=1&business=imchat",
        [&] {
-         return files.DownloadFile({.objectKey = "k&1",
+         return files.DownloadFile({.objectKey = "k&1%2B",
                                     .localPath = target,
                                     .server = {.subKind = 1},
                                     .burst = true,
@@ -109,12 +109,12 @@ TEST_F(FileServiceTest, SaysWhatItWants) {
                                     .qmkToken = "t"},
                                    id);
        }},
-      {"GET /file/f/attach//smile?v=6.0.2.33403&match=true&business=imcustomemoji",
+      {"GET /file/f%2B/attach//a%20smile?v=6.0.2.33403&match=true&business=imcustomemoji",
        [&] {
          return files.DownloadAttachment({.localPath = target,
-                                          .fileId = "f",
+                                          .fileId = "f%2B",
                                           .attachName = "x",
-                                          .emojiName = "smile",
+                                          .emojiName = "a%20smile",
                                           .business = FileBusiness::kCustomEmoji,
                                           .match = true},
                                          id);
@@ -133,24 +133,25 @@ TEST_F(FileServiceTest, SaysWhatItWants) {
        [&] {
          return files.UploadFile3rdParty({.localPath = source, .business = FileBusiness::kQh}, id);
        }},
-      {"POST /file/f/attach/preview?v=6.0.2.33403&name=a%20b.txt",
+      {"POST /file/f%2B/attach/preview?v=6.0.2.33403&name=a%20b.txt",
        [&] {
          return files.UploadAttachment(
-             {.localPath = source, .fileId = "f", .attachKind = AttachmentKind::kPreview}, id);
+             {.localPath = source, .fileId = "f%2B", .attachKind = AttachmentKind::kPreview}, id);
        }},
       {"POST /qurofile/update?v=6.0.2.33403",
        [&] {
          return files.UpdateFile({.fileName = "n", .localPath = source, .updateKind = 3}, id);
        }},
-      {"DELETE /file/f/delete?v=6.0.2.33403&business=none&draft=true",
+      {"DELETE /file/f%2B/delete?v=6.0.2.33403&business=none&draft=true",
        [&] {
-         return files.DeleteFile({.fileId = "f", .business = FileBusiness::kNone, .draft = true},
+         return files.DeleteFile({.fileId = "f%2B", .business = FileBusiness::kNone, .draft = true},
                                  id);
        }},
-      {"GET /file/f?v=6.0.2.33403&mode=share&cdn=false&relative_expire=60",
+      {"GET /file/f%2B?v=6.0.2.33403&mode=share&cdn=false&relative_expire=60",
        [&] {
          return files.GetPublicDownloadLink(
-             {.requiredText1 = "a", .requiredText2 = "b", .fileId = "f", .relativeExpire = 60}, id);
+             {.requiredText1 = "a", .requiredText2 = "b", .fileId = "f%2B", .relativeExpire = 60},
+             id);
        }},
   };
   for (const auto& [line, ask] : cases) {
@@ -191,7 +192,7 @@ TEST_F(FileServiceTest, AnUploadTellsServerAndLibraryTheSame) {
   p.cipher.algorithm = 2;
   p.chatMsgType = 0;
   p.business = FileBusiness::kCustomEmoji;
-  p.businessCode = "b c";
+  p.businessCode = "b c%2B";
   p.validate = p.noPreview = p.isReplyFile = true;
   p.draft = "d";
   p.channel = 4;
@@ -206,7 +207,7 @@ TEST_F(FileServiceTest, AnUploadTellsServerAndLibraryTheSame) {
   const ReceivedRequest sent = web.Requests()[0];
   EXPECT_EQ(sent.target,
             "/qurofile/upload?v=6.0.2.33403&attr=aesAlg:2&attr=ChatMsgType:0"
-            "&attr=businessCode:b%20c&validate=true&business=imcustomemoji&dup=true&draft=true"
+            "&attr=businessCode:b%20c%2B&validate=true&business=imcustomemoji&dup=true&draft=true"
             "&name=a%20b.txt&channel=4&mkpreview=0&attr=replyFile:true"
             "&ops=%5B%7B%22offset%22%3A0%2C%22op%22%3A%22frame%22%2C%22size%22%3A%221x1%22%7D%5D");
   EXPECT_EQ(sent.Header("X-Quro-Userjid"), "u@x");

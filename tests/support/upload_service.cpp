@@ -29,9 +29,9 @@ void UploadService::Forget() {
 
 ScriptedReply UploadService::Begin() {
   const std::lock_guard lock(m_mutex);
-  const std::string id = "upload/" + std::to_string(++m_count);
-  m_uploads[id] = {};
-  return {.body = R"({"metadata": "{\"of\": \"the server\"}", "uploadid": ")" + id +
+  const std::string number = std::to_string(++m_count);
+  m_uploads["upload/of/" + number] = {};
+  return {.body = R"({"metadata": "{\"of\": \"the server\"}", "uploadid": "upload/of%2F)" + number +
                   R"(", "path": "/store/1"})"};
 }
 

@@ -20,9 +20,9 @@ RequestPtr CreateDownloadRequest(FilePlace& at, const FileDownloadParams_s& p) {
   FileDraft draft(at, p.preview ? FileCall::kPreview : FileCall::kDownload, kGet,
                   at.Server(p.server), hasId ? "file" : "qurofile/download");
   if (hasId) {
-    draft.Segment(p.fileId).Version();
+    draft.Segment(AsGiven(p.fileId)).Version();
   } else {
-    draft.Needs(p.objectKey).Version().Query("objkey", p.objectKey);
+    draft.Needs(p.objectKey).Version().Query("objkey", AsGiven(p.objectKey));
   }
   if (p.burst) draft.Query("burst", 1);
   if (p.preview) draft.Query("preview", 1);
@@ -76,8 +76,8 @@ RequestPtr CreateDownloadAttachmentRequest(FilePlace& at, const AttachmentDownlo
   const Text& name = isEmoji ? p.emojiName : p.attachName;
   const Text target = SanitizeDownloadPath(p.localPath);
   FileDraft draft(at, FileCall::kDownloadAttachment, kGet, at.Server(p.server), "file");
-  draft.Segment(p.fileId).Path(AttachmentPath(p.attachKind) + "/");
-  if (!name.empty()) draft.Segment(name);  // a preview needs none
+  draft.Segment(AsGiven(p.fileId)).Path(AttachmentPath(p.attachKind) + "/");
+  if (!name.empty()) draft.Segment(AsGiven(name));  // a preview needs none
   draft.Version().Flag("match", p.match).Business(p.business);
   if (IsDecryptedByService(p.business)) draft.Query("decryptType", 1);
   if (at.isPhone) draft.Bearer(p.phoneBearerToken);

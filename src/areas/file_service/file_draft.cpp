@@ -59,7 +59,7 @@ FileDraft& FileDraft::Business(FileBusiness business) {
 }
 
 FileDraft& FileDraft::Attribute(std::string_view name, std::string_view value) {
-  return Query("attr", std::string(name).append(":").append(value));
+  return Query("attr", AsGiven(std::string(name).append(":").append(value)));
 }
 
 FileDraft& FileDraft::FileName(const Welm::CStringT& path) {

@@ -174,7 +174,7 @@ RequestPtr CreateUploadAttachmentRequest(FilePlace& at, const AttachmentUploadPa
   const auto kind = size_t(p.attachKind);
   return FileDraft(at, FileCall::kUploadAttachment, kPost, at.Server(p.server), "file")
       .Needs(p.localPath)
-      .Segment(p.fileId)
+      .Segment(AsGiven(p.fileId))
       .Path(kPaths[kind < std::size(kPaths) ? kind : 0])
       .Version()
       .AttributeIfSet("aesAlg", p.cipher.algorithm)
@@ -204,7 +204,7 @@ RequestPtr CreateUpdateFileRequest(FilePlace& at, const FileUpdateParams_s& p) {
 
 RequestPtr CreateDeleteFileRequest(FilePlace& at, const FileDeleteParams_s& p) {
   return FileDraft(at, FileCall::kDelete, kDelete, at.Server({.subKind = p.serverSubKind}), "file")
-      .Segment(p.fileId)
+      .Segment(AsGiven(p.fileId))
       .Path("delete")
       .Version()
       .Business(p.business)
@@ -216,7 +216,7 @@ RequestPtr CreatePublicLinkRequest(FilePlace& at, const PublicLinkParams_s& p, c
   FileDraft draft(at, FileCall::kPublicLink, kGet, server, "file");
   draft.Needs(p.requiredText1)
       .Needs(p.requiredText2)
-      .Segment(p.fileId)
+      .Segment(AsGiven(p.fileId))
       .Version()
       .Query("mode", "share")
       .Query("cdn", p.cdn ? "true" : "false");

@@ -158,7 +158,10 @@ constexpr int32_t kRename = 90;
 
 bool ChatFiles::RenameFile(const RenameFileParams_s& params, Text& requestId) {
   Draft draft = ToFiles(kRename, "file");
-  draft.Segment(params.fileId).Path("rename").Segment(Escaped(params.newName)).ReplyHeaders();
+  draft.Segment(AsGiven(params.fileId))
+      .Path("rename")
+      .Segment(Escaped(params.newName))
+      .ReplyHeaders();
   return Submit(m_hub, requestId, draft);
 }
 
