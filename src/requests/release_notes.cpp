@@ -31,7 +31,7 @@ Welm::CStringT NameOfChannel(const Welm::CStringT& channel) {
 void AddVersionPolicy(HubCore& hub, Draft& draft, IQuroUpdatePolicy& policy, bool manual) {
   Welm::CStringT token;
   if (hub.context.m_pAppInstance) hub.context.m_pAppInstance->GetDmToken(token);
-  draft.Param("dm-token", token);
+  draft.Param("dm-token", hub.context.ForServer(draft.Request().GetURL(), token));
   if (policy.IsUpdateSpecificVersion()) {
     draft.Param("qdmTargetV", policy.GetUpdateSpecificVersion());
   } else {

@@ -33,6 +33,7 @@ struct Host : RecordingHost {
   using Text = Welm::CStringT;
 
   Text GetClientGUID() override { return "client-of-ann"; }
+  void GetDmToken(Text& token) override { token = "device-of-ann"; }
   Text GetFileServerURL(int32_t, int32_t) override { return fileServer; }
   void NotifyLocalAddressChanged(const Text&, const Text&) override {}
   void OnUserInfoRecordChanged(const Text& id, int32_t, const FrenloAuthInfo&) override {
@@ -447,6 +448,47 @@ TEST_F(Client, SignsNobodyInWithANewPasswordInTheClear) {
   TickUntilQuiet();
   EXPECT_EQ(web.Requests("/user/setpwd").size(), 1u);
   EXPECT_EQ(hub.context.user.id, "ann") << "she hasn't left";
+}
+
+struct Updates : IQuroUpdatePolicy {
+  bool IsAU2Configured() override { return true; }
+  bool IsAU2Enabled() override { return true; }
+  bool IsUpdateSpecificVersion() override { return false; }
+  Text GetUpdateSpecificVersion() override { return {}; }
+  Text GetAU2UpdatingChannel() override { return {}; }
+  bool IsLimitManualUpdateVersion() override { return false; }
+};
+
+/// Whoever has the token can speak for the device.
+TEST_F(Client, ShowsTheTokenOfTheDeviceOnlyToServersThatMayKnowTheUser) {
+  Updates updates;
+  Welm::SetQuroCommonInterface(Updates::kClassId, &updates);
+  const std::string known = At("127.0.0.1", "/"), strange = At("localhost", "/");
+  const std::pair<std::string, const char*> kServers[] = {
+      {"https://" + known, "device-of-ann"}, {"http://" + known, ""}, {"https://" + strange, ""}};
+  for (const auto& [server, token] : kServers) {
+    Call<qReleaseNoteRequestEntity>(hub, [&](auto& r) { r.m_baseUrl = server; });
+    TickUntilQuiet();
+    EXPECT_EQ(web.Requests("/releasenotes").back().Field("dm-token"), token) << server;
+  }
+  EXPECT_EQ(web.Requests("/releasenotes").size(), std::size(kServers));
+  Welm::SetQuroCommonInterface(Updates::kClassId, nullptr);
+
+  EXPECT_EQ(web.Requests("/login").back().Field("dm-token"), "device-of-ann");
+  SignIn("somebody", "http://" + known);
+  EXPECT_EQ(web.Requests("/login").back().Field("dm-token"), "");
+}
+
+/// Whoever reads along could use them first.
+TEST_F(Client, SendsNoCodesForASignInInTheClear) {
+  Text id;
+  for (const bool isPrivate : {true, false}) {
+    hub.SetWebDomain((isPrivate ? "https://" : "http://") + At("127.0.0.1", ""));
+    EXPECT_EQ(hub.LoginQuroWithPhone({.smsCode = "1234", .phoneNumber = "5550100"}, id) != 0,
+              isPrivate);
+    EXPECT_EQ(hub.PhoneVerifyCode("5550100", "device", "1234", id), isPrivate);
+    EXPECT_EQ(hub.RequestOAuthTokenWithCode({.snsType = 24, .code = "1234"}, id) != 0, isPrivate);
+  }
 }
 
 /// A customer's web server is one, though it lies in none of the product's domains.

@@ -63,6 +63,7 @@ int OAuth::RequestOAuthTokenWithCode(const NV_webservice::OAuthLoginParams_s& p,
                 Post(m_account.hub.context, "get_user_info", kExchange)
                     .RefuseIf(p.code.empty() && p.accessToken.IsEmpty())
                     .RefuseIf(p.snsType != 24 && p.snsType != 27)
+                    .Carries(p.code)
                     .Version()
                     .Param("cdv", Welm::GetDisplayVersion())
                     .Param("stype", p.snsType)

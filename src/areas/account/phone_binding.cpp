@@ -73,6 +73,7 @@ bool AccountCalls::PhoneVerifyCode(const Text& phoneNumber, const Text& deviceId
   return Submit(m_hub, requestId,
                 AskAboutPhone(m_hub, "phone/verify_v3", kVerification, phoneNumber, deviceId)
                     .Needs(smsCode)
+                    .Carries(smsCode)
                     .Param("authCode", smsCode));
 }
 

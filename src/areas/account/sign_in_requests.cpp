@@ -48,7 +48,7 @@ void AddHost(Draft& draft, INVWebServiceHostApp* host) {
   host->GetDmToken(token);
   host->GetImResValue(resource);
   host->GetDeviceName(name);
-  draft.Param("dm-token", token)
+  draft.Param("dm-token", Secret(token))
       .HeaderIfSet("imres", resource)
       .Param("needJoinMeetingPolicy", host->NeedJoinMeetingPolicy() ? "1" : "")
       .Param("deviceName", name);
@@ -198,6 +198,7 @@ RequestPtr CreateLoginWithPhoneRequest(const SignInPlace& at,
   return SignInTo(at, kPhone)
       .Needs(p.phoneNumber)
       .RefuseIf(p.smsCode.empty() && p.password.IsEmpty())
+      .Carries(p.smsCode)
       .Param("lpn", p.phoneNumber)
       .Param("lcc", p.countryCode)
       .Param("smscode", p.smsCode)
