@@ -237,6 +237,26 @@ TEST_F(Calls, BringNoKeysToTheNextUser) {
   EXPECT_TRUE(core.session.GetMemo(kWebSessionMemo).m_value.IsEmpty());
 }
 
+/// The host signs out as soon as it hears of the user's platform.
+TEST_F(Calls, BringNoKeysWhenTheHostSignsOutBetweenThem) {
+  struct Leaver : INVWebServiceSink {
+    void OnUserInfoRecordChanged(const Calls::Text&, int32_t, const FrenloAuthInfo&) override {
+      leave();
+    }
+    std::function<void()> leave;
+  } leaver;
+  leaver.leave = [&] { api.Logout("", id, nullptr); };
+  core.sinks.Add(&leaver);
+  Response reply = Welcome("k1");
+  reply.mutable_frenloauthinfo();
+  web.On("/profile/get", {.body = reply.SerializeAsString()});
+  ASSERT_TRUE(api.GetJoinMeetingPolicy(id));
+  const std::string told = Heard();
+  EXPECT_NE(told.find("OnGetUserProfileAsOptionKeys"), told.npos) << told;
+  EXPECT_EQ(told.find("OnAccessKeyResult"), told.npos) << told;
+  core.sinks.Remove(&leaver);
+}
+
 TEST_F(Calls, MoveTheNextUserToNoOtherServers) {
   com::norvane::webapp::proto::Response moved = Welcome("k1");
   moved.mutable_serverdomain()->set_webdomain("old.example");

@@ -138,7 +138,8 @@ static void ReadOptions(Account& account, Account::CHttpRequest& request, bool f
         FromProtoToData(r.message.frenloauthinfo(), info.frenloAuth);
         TellConnection(r.hub, r.request, r.message);
       }
-      if (r.code == 0 && r.message.has_profile()) TakePhoneKey(r.hub, r.message);
+      const bool hasLeft = !r.hub.user.Owns(r.request);  // a sink has signed out
+      if (r.code == 0 && r.message.has_profile() && !hasLeft) TakePhoneKey(r.hub, r.message);
       TakeSampling(r.hub, r.message);
     }
     r.hub.sinks.Notify(&Sink::OnGetUserProfileAsOptionKeys, r.id, r.code, info);
