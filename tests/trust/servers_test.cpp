@@ -488,6 +488,7 @@ TEST_F(Client, SendsNoCodesForASignInInTheClear) {
               isPrivate);
     EXPECT_EQ(hub.PhoneVerifyCode("5550100", "device", "1234", id), isPrivate);
     EXPECT_EQ(hub.RequestOAuthTokenWithCode({.snsType = 24, .code = "1234"}, id) != 0, isPrivate);
+    EXPECT_EQ(hub.LaunchChatOnWeb("", "nonce"), isPrivate);
   }
 }
 

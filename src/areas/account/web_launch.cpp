@@ -31,7 +31,7 @@ RequestPtr CreateLaunchOnceRequest(CNVWebServiceContext& context, int32_t type, 
   const Text url = WithHttps(server);
   Draft draft = Post(context, context.MayKnowUser(url) ? url : context.GetWebServerURL(),
                      "launch/once", type);
-  draft.Needs(nonce).Version().Param("nonce", nonce).NoCommonHeaders();
+  draft.Needs(nonce).Carries(nonce).Version().Param("nonce", nonce).NoCommonHeaders();
   const Text client = Escaped(context.GetClientGUID()).text;
   if (!client.empty()) {
     draft.Header("QM-CID", client).HeaderLine(type == kChat ? "cmd:chat" : "cmd:share");
