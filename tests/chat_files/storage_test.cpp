@@ -32,24 +32,25 @@ TEST_F(Storage, TwelveOperationsSayWhatTheyWant) {
            R"("storageType":"a&b"})"},
       {4002, "config/channelfolder/g@c.x?" + version + "&storageType=a%26b&appId=1"},
       {4003, "config/storage/fileTypes/1?" + version + "&storageType=a%26b"},
-      {4004, "file/name/f%2F1?" + version + R"( {"fileName":"n"})"},
-      {4005, "file/parent/f%2F1?" + version + R"( {"targetParentId":"q"})"},
-      {4006, "file/downloadlink/f%2F1?" + version},
-      {4007, "file/directlink/f%2F1?" + version},
-      {4008, "file/f%2F1?" + version},
+      {4004, "file/name/f%2F1%2B?" + version + R"( {"fileName":"n"})"},
+      {4005, "file/parent/f%2F1%2B?" + version + R"( {"targetParentId":"q"})"},
+      {4006, "file/downloadlink/f%2F1%2B?" + version},
+      {4007, "file/directlink/f%2F1%2B?" + version},
+      {4008, "file/f%2F1%2B?" + version},
       {4009, "folder?" + version +
                  R"( {"appId":"1","folderName":"d","parentId":"p","sessionJid":"g@c.x",)"
                  R"("storageType":"a&b"})"},
-      {4010, "folder/name/f%2F1?" + version + R"( {"folderName":"d","sessionJid":"g@c.x"})"},
-      {4011, "folder/parent/f%2F1?" + version + R"( {"sessionJid":"g@c.x","targetParentId":"q"})"},
-      {4012, "folder/f%2F1?" + version + R"( {"sessionJid":"g@c.x"})"},
+      {4010, "folder/name/f%2F1%2B?" + version + R"( {"folderName":"d","sessionJid":"g@c.x"})"},
+      {4011,
+       "folder/parent/f%2F1%2B?" + version + R"( {"sessionJid":"g@c.x","targetParentId":"q"})"},
+      {4012, "folder/f%2F1%2B?" + version + R"( {"sessionJid":"g@c.x"})"},
   };
   for (const auto& [operation, line] : cases) {
     FileStorageRequest request(operation);
     request.appId = "1";
     request.sessionJid = "g@c.x";
     request.storageType = "a&b";
-    request.targetId = "f/1";
+    request.targetId = "f/1%2B";
     request.parentId = "p";
     request.targetParentId = "q";
     request.folderName = "d";

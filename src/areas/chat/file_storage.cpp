@@ -93,10 +93,10 @@ RequestPtr FileStorage::BuildRequest(BaseRequest& typed) {
               m_hub.context.Announce(host->GetAsyncIMServerURL()), "nws/asyncim/1.0/api",
               kTypedRequest);
   draft.Path(row->path);
-  if (row->segment) draft.Segment(request->*row->segment);
+  if (row->segment) draft.Segment(AsGiven(request->*row->segment));
   draft.Query("cv", kServiceVersion);
   for (const auto& [name, text] : row->query) {
-    if (name) draft.Query(name, request->*text);
+    if (name) draft.Query(name, AsGiven(request->*text));
   }
   Json::Value body;
   for (const auto& [name, text] : row->body) {
