@@ -72,18 +72,18 @@ TEST_F(CloudTest, SendsEveryCallAndReadsEveryReply) {
        "OnPingDCS(0)"},
       {[&](Service& s, Text& id) {
          return s.DownloadDocumentPackageData({.host = agent,
-                                               .docId = "a/d",
+                                               .docId = "a/d%2B",
                                                .packageId = "p",
                                                .pageId = "1",
                                                .accessPoint = "ap",
                                                .bearerToken = "b"},
                                               id);
        },
-       "GET /dcs/api/v1/documents/a%2Fd/pages/1/packages/p <access-point: ap> "
+       "GET /dcs/api/v1/documents/a%2Fd%2B/pages/1/packages/p <access-point: ap> "
        "<Authorization: Bearer b> qmk=k%2F1",
        "bytes", "OnDownloadDocumentPackageData(0, bytes)"},
-      {[](Service& s, Text& id) { return s.GetDCSZList("", "d", "c/1", id); },
-       "GET /api/v1/documents/d/dcsz cgk=c/1 qmk=k%2F1 cv",
+      {[](Service& s, Text& id) { return s.GetDCSZList("", "d%2B", "c/1", id); },
+       "GET /api/v1/documents/d%2B/dcsz cgk=c/1 qmk=k%2F1 cv",
        R"({"agent_endpoints":["a","","b"],"auth":"x"})", "OnGetDCSZList(0, a b , x)"},
       {[&](Service& s, Text& id) {
          return s.RequestSSR({.objId = UINT64_MAX,

@@ -44,13 +44,13 @@ int32_t CQuroCloudDocumentService::Search(int32_t type, std::string_view path,
 
 int32_t CQuroCloudDocumentService::GetDCSZList(const Text& serverUrl, const Text& docId,
                                                const Secret& cgk, Text& id) {
-  return Send(At(serverUrl, kGet, 605, kDocuments).Segment(docId).Segment("dcsz").Finish(), id,
-              cgk);
+  return Send(At(serverUrl, kGet, 605, kDocuments).Segment(AsGiven(docId)).Segment("dcsz").Finish(),
+              id, cgk);
 }
 
 int32_t CQuroCloudDocumentService::DownloadImageData(const DocDownloadParams_s& p, Text& id) {
   return Send(At(p.serverUrl, kGet, 612, kDocuments)
-                  .Segment(p.docId)
+                  .Segment(AsGiven(p.docId))
                   .Segment("download")
                   .Needs(p.fileId)
                   .Header("Quro-File-ID", p.fileId)
@@ -82,11 +82,11 @@ int32_t CQuroCloudDocumentService::PingDCS(const Text& host, const Text& suffix,
 int32_t CQuroCloudDocumentService::DownloadDocumentPackageData(const DocPackageParams_s& p,
                                                                Text& id) {
   return Send(AtAgent(p.host, kGet, 604, kAgentDocuments)
-                  .Segment(p.docId)
+                  .Segment(AsGiven(p.docId))
                   .Path("pages")
-                  .Segment(p.pageId)
+                  .Segment(AsGiven(p.pageId))
                   .Path("packages")
-                  .Segment(p.packageId)
+                  .Segment(AsGiven(p.packageId))
                   .HeaderIfSet("access-point", p.accessPoint)
                   .Bearer(p.bearerToken.Reveal())
                   .Cookie("qmk", m_core.context.ForServer(p.host, m_qmkCookie))
@@ -99,7 +99,7 @@ int32_t CQuroCloudDocumentService::GetDocumentDcsUserRostersData(const DcsRoster
                                                                  Text& id) {
   return Send(AtAgent(p.host, kGet, 622, kAgentDocuments)
                   .Path("roasters")  // so the agents spell it
-                  .Segment(p.docId)
+                  .Segment(AsGiven(p.docId))
                   .HeaderIfSet("access-point", p.accessPoint)
                   .Bearer(p.bearerToken.Reveal())
                   .Cookie("qmk", m_core.context.ForServer(p.host, m_qmkCookie))

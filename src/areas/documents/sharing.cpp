@@ -73,15 +73,20 @@ void LogSent(const char* operation, const Welm::CStringT& id) {
 
 RequestPtr ForCollaborators(Draft draft, const CollaboratorParams_s& p,
                             const CollaboratorForm& form) {
-  return draft.Segment(p.docId).Segment("collaborators").Json(BodyOf(p.entries, form)).Finish();
+  return draft.Segment(AsGiven(p.docId))
+      .Segment("collaborators")
+      .Json(BodyOf(p.entries, form))
+      .Finish();
 }
 
 }  // namespace
 
 int32_t CQuroCloudDocumentService::GetDocumentShareInfo(const DocRefParams_s& p, Text& id) {
-  return Send(
-      At(p.serverUrl, kGet, 607, "api/v2/documents").Segment(p.docId).Segment("shareinfo").Finish(),
-      id, p.cgk);
+  return Send(At(p.serverUrl, kGet, 607, "api/v2/documents")
+                  .Segment(AsGiven(p.docId))
+                  .Segment("shareinfo")
+                  .Finish(),
+              id, p.cgk);
 }
 
 int32_t CQuroCloudDocumentService::AddCollaborator(const CollaboratorParams_s& p, Text& id) {
@@ -101,7 +106,7 @@ int32_t CQuroCloudDocumentService::DeleteCollaborator(const CollaboratorParams_s
 
 int32_t CQuroCloudDocumentService::UpdateDocumentShareLink(const ShareLinkParams_s& p, Text& id) {
   return Send(At(p.serverUrl, kPost, 611, kDocuments)
-                  .Segment(p.docId)
+                  .Segment(AsGiven(p.docId))
                   .Segment("link")
                   .Json(Welm::ObjectOf({{"shareScope", p.shareScope}, {"shareRole", p.shareRole}}))
                   .Finish(),
@@ -128,7 +133,7 @@ int32_t CQuroCloudDocumentService::ShareExistedWhiteboard(const ExistedWhiteboar
   Draft draft = m_confWbkCtx.token.IsEmpty() ? At(server, kPost, 613, kPath)
                                              : AtWithoutQmk(server, kPost, 613, kPath);
   const int32_t isSent =
-      Send(draft.Segment(p.docId)
+      Send(draft.Segment(AsGiven(p.docId))
                .Segment("conference")
                .Needs(p.confId)
                .HeaderIfSet("wbk", m_core.context.ForServer(server, m_confWbkCtx.token))
@@ -145,7 +150,7 @@ int32_t CQuroCloudDocumentService::ShareNewWhiteboard(const NewWhiteboardParams_
   if (p.templateId.empty()) {
     draft.Path("documents/conference");
   } else {
-    draft.Path("templates").Segment(p.templateId).Path("conference/copy");
+    draft.Path("templates").Segment(AsGiven(p.templateId)).Path("conference/copy");
     body["isGlobalTemplate"] = p.isGlobalTemplate;
   }
   const int32_t isSent = Send(draft.Needs(p.confId).Json(body).Finish(), id);
@@ -162,7 +167,7 @@ int32_t CQuroCloudDocumentService::ShareNewWhiteboardV2(const NewWhiteboardParam
   if (p.templateId.empty()) {
     draft.Path("documents/conference");
   } else {
-    draft.Path("templates").Segment(p.templateId).Path("conference/copy");
+    draft.Path("templates").Segment(AsGiven(p.templateId)).Path("conference/copy");
     body["accountId"] = p.accountId;
     body["templateType"] = p.templateType;
     body["templateId"] = p.templateId;
@@ -198,7 +203,7 @@ int32_t CQuroCloudDocumentService::ShareWBInChat(const ChatShareParams_s& p, Tex
 int32_t CQuroCloudDocumentService::RevokeClientQHPair(const Text& serverUrl, const Text& docId,
                                                       const Secret& authCode, Text& id) {
   return Send(At(serverUrl, kGet, 616, kDocuments)
-                  .Segment(docId)
+                  .Segment(AsGiven(docId))
                   .Path("revoke/qh/authcode")
                   .Needs(authCode)
                   .Header("auth-code", authCode.Reveal())
@@ -209,7 +214,7 @@ int32_t CQuroCloudDocumentService::RevokeClientQHPair(const Text& serverUrl, con
 int32_t CQuroCloudDocumentService::RefreshQHAuthCode(const Text& serverUrl, const Text& docId,
                                                      const Secret& authCode, Text& id) {
   return Send(At(serverUrl, kPost, 617, kDocuments)
-                  .Segment(docId)
+                  .Segment(AsGiven(docId))
                   .Path("refresh/qh/authcode")
                   .Needs(authCode)
                   .Header("auth-code", authCode.Reveal())
@@ -229,7 +234,7 @@ int32_t CQuroCloudDocumentService::ChangeOwner(const OwnerChangeParams_s& p, Tex
     draft.Carries(p.code);
   }
   return Send(draft.Path("qh/documents")
-                  .Segment(p.docId)
+                  .Segment(AsGiven(p.docId))
                   .Path(p.premeeting ? "owner/premeeting" : "owner")
                   .HeaderIfSet("auth-code", RoomCodeOr(p.authCode))
                   .HeaderIfSet("jmak", p.jmak)
@@ -240,7 +245,7 @@ int32_t CQuroCloudDocumentService::ChangeOwner(const OwnerChangeParams_s& p, Tex
 
 int32_t CQuroCloudDocumentService::GetOwnerCode(const OwnerCodeParams_s& p, Text& id) {
   return Send(At(p.serverUrl, kGet, 629, "api/v1/qh/documents")
-                  .Segment(p.docId)
+                  .Segment(AsGiven(p.docId))
                   .Path("owner/code")
                   .HeaderIfSet("auth-code", RoomCodeOr(p.authCode))
                   .Finish(),
