@@ -632,6 +632,12 @@ TEST_F(WrittenRequests, OfTheAccountAndItsTokens) {
         r.m_localPath = "/tmp/x";
       },
       "GET HTTPS://files.example/x"));
+  cases.push_back(When<DownloadFromFileServer>(
+      [](auto& r) {
+        r.m_url = "files/x?from=https://files.example";
+        r.m_localPath = "/tmp/x";
+      },
+      "GET https://web.example/files/x?from=https://files.example"));
   cases.push_back(When<GetWebSettingsRequest>(
       [](auto& r) {
         r.m_versions = {{1, "v", {"f"}}, {2, "w", {}}};

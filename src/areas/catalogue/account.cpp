@@ -12,18 +12,15 @@
 #include "requests/draft.h"
 #include "requests/profile_requests.h"
 #include "requests/typed_row.h"
+#include "requests/web_files.h"
 
 namespace {
 
 using com::norvane::webapp::proto::Response;
 
-/// A path alone is one of the web server. Only the product's own servers learn who asks.
+/// Only the product's own servers learn who asks.
 RequestPtr CreateDownloadUrlRequest(CNVWebServiceContext& context, DownloadUrlRequest& r) {
-  Welm::CStringT lower = r.m_url;
-  Welm::welm_astr_lwr(lower);
-  const bool isWhole = lower.starts_with("http://") || lower.starts_with("https://");
-  return (isWhole ? Get(context, r.m_url, "") : Get(context, context.GetWebServerURL(), r.m_url))
-      .Needs(r.m_url)
+  return GetWebFile(context, r.m_url, NV_webservice::httprequest::kTypedRequest)
       .ToFile(r.m_localPath, 0, {.gzip = 1})
       .ReplyHeaders()
       .Policy({.proxyAuthPolicy = 1, .unrestrictedAuth = 1})

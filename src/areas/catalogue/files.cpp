@@ -5,13 +5,14 @@
 #include "platform/files.h"
 #include "platform/json.h"
 #include "qNet/url_request_client.h"
-#include "requests/draft.h"
 #include "requests/typed_row.h"
+#include "requests/web_files.h"
 #include "web_service_host_app.h"
 
 namespace {
 
 using NV_webservice::httprequest::CHttpRequest;
+using NV_webservice::httprequest::kTypedRequest;
 
 bool IsBeingLoaded(HubCore& core, const Welm::CStringT& url) {
   bool isFound = false;
@@ -23,12 +24,7 @@ bool IsBeingLoaded(HubCore& core, const Welm::CStringT& url) {
 }
 
 RequestPtr CreateDownloadFromFileServerRequest(HubCore& core, DownloadFromFileServer& r) {
-  Welm::CStringT lower = r.m_url;
-  Welm::welm_astr_lwr(lower);
-  const bool isWhole = lower.Find("http://") >= 0 || lower.Find("https://") >= 0;
-  RequestPtr request = (isWhole ? Get(core.context, r.m_url, "")
-                                : Get(core.context, core.context.GetWebServerURL(), r.m_url))
-                           .Needs(r.m_url)
+  RequestPtr request = GetWebFile(core.context, r.m_url, kTypedRequest)
                            .ToFile(r.m_localPath, r.m_downloadOption,
                                    {.extensionFromContentType = r.m_addsExtension,
                                     .keepPartialFile = r.m_keepsPartialFile,
