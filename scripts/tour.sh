@@ -5,4 +5,4 @@ coproc service { exec "$1/tests/support/web_service"; }
 read -r port <&"${service[0]}"
 read -r certificate <&"${service[0]}"
 read -r deployment <&"${service[0]}"
-SSL_CERT_FILE=$certificate exec "$1/host/host" "https://127.0.0.1:$port" "$deployment"
+SSL_CERT_FILE=$certificate no_proxy=127.0.0.1 exec "$1/host/host" "https://127.0.0.1:$port" "$deployment"

@@ -8,6 +8,7 @@
 #include <sys/socket.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
 #include <utility>
 
@@ -86,6 +87,17 @@ std::string ConnectTo(const std::string& entry) {
   std::string address = entry.substr(portEnd + 1);
   if (address.find(':') != address.npos && !address.starts_with('[')) address = "[" + address + "]";
   return entry.substr(0, portEnd + 1) + address + entry.substr(hostEnd, portEnd - hostEnd);
+}
+
+/// The one that libcurl takes when none was chosen. It doesn't say whose certificate it checks.
+Welm::CStringT ProxyOfEnvironment(const Welm::CStringT& url) {
+  const bool isHttps = IsHttps(url);
+  for (const char* name : {isHttps ? "https_proxy" : "http_proxy", isHttps ? "HTTPS_PROXY" : "",
+                           "all_proxy", "ALL_PROXY"}) {
+    const char* const value = getenv(name);
+    if (value && *value) return value;
+  }
+  return {};
 }
 
 }  // namespace
@@ -170,7 +182,8 @@ void CNVCUrlRequest::ConfigureTLS() {
   const Welm::CStringT proxyHost = !m_info.explicitProxy.empty() ? m_info.explicitProxy
                                    : proxy.type == kHttpsProxy
                                        ? FormatHostPort(proxy.host, uint16_t(proxy.port))
-                                       : Welm::CStringT();
+                                   : m_callerWaits ? ProxyOfEnvironment(m_info.url)
+                                                   : Welm::CStringT();
   m_tls.Configure(m_handle.get(), settings, m_request.IsOwnServiceURL(), proxyHost);
   if (m_info.anyTLSVersion) {
     curl_easy_setopt(m_handle.get(), CURLOPT_SSLVERSION, long(CURL_SSLVERSION_TLSv1));
@@ -234,7 +247,8 @@ bool CNVCUrlRequest::BeforeEmitRequest() {
   CURL* handle = Handle();
   if (!handle) return false;
   if (!isNew) ConfigureTLS();
-  m_proxy.Apply(handle, m_info);
+  // For a caller that waits nobody has chosen a way: libcurl takes the one of the environment.
+  if (!m_callerWaits || !m_info.explicitProxy.empty()) m_proxy.Apply(handle, m_info);
   m_attempt = Attempt(handle, MayBeRepeated(), m_handedOver);
   curl_easy_setopt(handle, CURLOPT_ERRORBUFFER, nullptr);
   m_reply.headerLines.clear();
@@ -247,8 +261,9 @@ bool CNVCUrlRequest::BeforeEmitRequest() {
   curl_easy_setopt(handle, CURLOPT_FRESH_CONNECT, long(needsItsOwn));
   curl_easy_setopt(handle, CURLOPT_DNS_CACHE_TIMEOUT, LongestAddressAge());
   // The server finds it among the headers, which cost libcurl less than half.
-  const bool hasProxy = m_proxy.Current().type != kDirect || !m_info.explicitProxy.empty();
-  curl_easy_setopt(handle, CURLOPT_USERAGENT, hasProxy ? UserAgent().c_str() : nullptr);
+  const bool mayHaveProxy =
+      m_callerWaits || m_proxy.Current().type != kDirect || !m_info.explicitProxy.empty();
+  curl_easy_setopt(handle, CURLOPT_USERAGENT, mayHaveProxy ? UserAgent().c_str() : nullptr);
   if (!m_info.resolveEntry.empty()) {
     m_connectTo.reset(curl_slist_append(nullptr, ConnectTo(m_info.resolveEntry).c_str()));
     curl_easy_setopt(handle, CURLOPT_CONNECT_TO, m_connectTo.get());

@@ -102,6 +102,25 @@ TEST_F(ProxyTest, TheEnvironmentExemptsNoServerFromTheOneThatWasChosen) {
   EXPECT_EQ(proxy.Requests().size(), 2u);
 }
 
+TEST_F(ProxyTest, WhoWaitsForARequestGoesTheWayThatTheEnvironmentNames) {
+  ScriptedProxy proxy({}, {.names = {"localhost"}});
+  const struct {
+    const char *scheme, *exempt;
+    size_t passed;
+  } cases[] = {{"http", "web.example", 1}, {"https", "web.example", 2}, {"http", "127.0.0.1", 2}};
+  for (const auto& [scheme, exempt, passed] : cases) {
+    const std::string url = scheme + ("://localhost:" + std::to_string(proxy.Port()));
+    setenv("https_proxy", url.c_str(), 1);
+    setenv("no_proxy", exempt, 1);
+    CHttpRequest request(7, web.Url("/a"), kGet);
+    EXPECT_TRUE(request.PerformSync()) << scheme;
+    EXPECT_EQ(proxy.Requests().size(), passed) << scheme << exempt;
+  }
+  ForgetProxiesOfMachine();
+  EXPECT_EQ(proxy.Requests().at(0).Header("User-Agent"), GetHttpUserAgent());
+  EXPECT_EQ(web.Requests().size(), 3u);
+}
+
 TEST_F(ProxyTest, RequestsThatDoNotGetThroughHoldUpNoOthers) {
   FileServer server;  // takes many requests on one connection
   std::ofstream(server.Files() / "a") << "file";

@@ -7,9 +7,11 @@
 #include <map>
 #include <string>
 
+#include "tests/support/loopback_server.h"
+
 class DesktopProxies {
  public:
-  DesktopProxies() { ClearVariables(); }
+  DesktopProxies() { ForgetProxiesOfMachine(); }
   ~DesktopProxies() {
     for (auto& [id, settings] : Opened()) {
       for (const char* key : {"mode", "autoconfig-url", "ignore-hosts"}) {
@@ -17,7 +19,7 @@ class DesktopProxies {
       }
       if (id != kMain) SetServer(id.substr(sizeof kMain), "", 0);
     }
-    ClearVariables();
+    ForgetProxiesOfMachine();
   }
   DesktopProxies(const DesktopProxies&) = delete;
 
@@ -52,11 +54,5 @@ class DesktopProxies {
     GSettings*& settings = Opened()[id];
     if (!settings) settings = g_settings_new(id.c_str());
     return settings;
-  }
-  static void ClearVariables() {
-    for (const char* name : {"http_proxy", "https_proxy", "HTTPS_PROXY", "all_proxy", "ALL_PROXY",
-                             "no_proxy", "NO_PROXY"}) {
-      unsetenv(name);
-    }
   }
 };

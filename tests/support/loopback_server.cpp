@@ -13,6 +13,8 @@ namespace {
 
 constexpr int kAnyPort = 0;
 
+[[maybe_unused]] const bool g_forgotten = (ForgetProxiesOfMachine(), true);
+
 /// The address of a port on 127.0.0.1 or ::1.
 class Loopback {
  public:
@@ -68,6 +70,13 @@ void SendAtOnce(int socket) {
 }
 
 }  // namespace
+
+void ForgetProxiesOfMachine() {
+  for (const char* name : {"http_proxy", "https_proxy", "HTTPS_PROXY", "all_proxy", "ALL_PROXY",
+                           "no_proxy", "NO_PROXY"}) {
+    unsetenv(name);
+  }
+}
 
 Stream::Stream(int socket, int number) : m_socket(socket), m_number(number) {
   SendAtOnce(socket);

@@ -77,6 +77,9 @@ class LoopbackServer {
   std::thread m_acceptor;
 };
 
+/// Of the environment: they know no way to these servers. Also done before any test begins.
+void ForgetProxiesOfMachine();
+
 /// A port on which nobody listens. Nobody else is given it while this process lives, but a server
 /// that is told to can listen there.
 int FreePort();
