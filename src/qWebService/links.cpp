@@ -167,7 +167,7 @@ int Links::SendRawRequestSync(const Text& url, const Text* lines, int32_t count,
   if (url.empty() || (!lines && count > 0)) return 0;
   CHttpRequest request(kType, url, body.empty() ? kGet : kPost);
   for (int32_t i = 0; i < count; ++i) {
-    if (!request.AddHeader(lines[i])) return 0;
+    if (!lines[i].empty() && !request.AddHeader(lines[i])) return 0;
   }
   request.SetPostData(body.data(), uint32_t(body.size()), 1, kNoContentType);
   if (!request.PerformSync()) return 0;

@@ -128,15 +128,15 @@ TEST_F(LinkTest, RawRequestsReachOnlyTrustedServers) {
   WebService foreign({.foreign_authority = true});
   trusted.On("", {.body = "hello"});
   foreign.On("", {.body = "secret"});
-  const CStringT lines[] = {"X-One: 1", "X-Two: 2"};
+  const CStringT lines[] = {"X-One: 1", "", "X-Two: 2"};
   CStringT reply;
-  EXPECT_EQ(hub.SendRawRequestSync(trusted.Url("/a"), lines, 2, "body", reply), 1);
+  EXPECT_EQ(hub.SendRawRequestSync(trusted.Url("/a"), lines, 3, "body", reply), 1);
   EXPECT_EQ(reply, "hello");
   const ReceivedRequest received = trusted.Requests().at(0);
   EXPECT_EQ(received.method + " " + received.body, "POST body");
   EXPECT_EQ(received.Header("X-One") + received.Header("X-Two"), "12");
 
-  EXPECT_EQ(hub.SendRawRequestSync(foreign.Url("/a"), lines, 2, "", reply), 0);
+  EXPECT_EQ(hub.SendRawRequestSync(foreign.Url("/a"), lines, 3, "", reply), 0);
   EXPECT_TRUE(foreign.Requests().empty());
   EXPECT_EQ(reply, "hello");
   EXPECT_EQ(hub.SendRawRequestSync("", nullptr, 0, "", reply), 0);
