@@ -108,11 +108,11 @@ void CNVHttpRequestThread::ThreadProc() {
   const Welm::Utf8Locale utf8;
   while (!m_stop) {
     Wait();
+    HoldOrResume();
     TakeNewRequests();
     TakeAnswers();
     TakeClosedRequests();
     TakeDueRequests();
-    HoldOrResume();
     MakeRoom();
     m_passAgain = false;
     int running = 0;
@@ -249,7 +249,11 @@ void CNVHttpRequestThread::Attach(CHttpRequest* request) {
   if (transfer.BeforeEmitRequest() &&
       curl_multi_add_handle(m_multi, transfer.Handle()) == CURLM_OK) {
     m_running.push_back(request);
-    if (TraitsOf(request->m_type).currentTransfer) m_current = request;
+    if (TraitsOf(request->m_type).currentTransfer) {
+      HoldOrResume();  // a pause that came before this request concerns the one before it, too
+      m_current = request;
+      if (m_isPaused) Hold(request);
+    }
     return;
   }
   LeaveHost(request);
@@ -302,9 +306,7 @@ void CNVHttpRequestThread::OnTransferDone(CHttpRequest* request, CURLcode result
 }
 
 void CNVHttpRequestThread::Detach(CHttpRequest* request) {
-  if (m_held == request) {
-    m_held = nullptr;
-  } else {
+  if (!std::erase(m_held, request)) {
     curl_multi_remove_handle(m_multi, request->Transfer().Handle());
     m_passAgain = true;
   }
@@ -357,19 +359,21 @@ void CNVHttpRequestThread::TakeAnswers() {
   }
 }
 
-/// A transfer that is held starts again from its beginning.
 void CNVHttpRequestThread::HoldOrResume() {
   const bool hold = m_hold;
-  if (hold == (m_held != nullptr)) return;
-  if (!hold) {
-    CNVCUrlRequest& transfer = std::exchange(m_held, nullptr)->Transfer();
-    transfer.RestartPatience();
-    curl_multi_add_handle(m_multi, transfer.Handle());
-    return;
+  if (std::exchange(m_isPaused, hold) == hold) return;
+  if (hold && m_current) Hold(m_current);
+  if (hold) return;
+  for (CHttpRequest* request : std::exchange(m_held, {})) {
+    request->Transfer().RestartPatience();
+    curl_multi_add_handle(m_multi, request->Transfer().Handle());
   }
-  if (!m_current) return;
-  m_held = m_current;
-  curl_multi_remove_handle(m_multi, m_held->Transfer().Handle());
+}
+
+/// It starts again from its beginning when the pause is over.
+void CNVHttpRequestThread::Hold(CHttpRequest* request) {
+  curl_multi_remove_handle(m_multi, request->Transfer().Handle());
+  m_held.push_back(request);
 }
 
 }  // namespace NV_webservice::httprequest

@@ -64,6 +64,7 @@ class CNVHttpRequestThread {
   void TakeClosedRequests();
   void TakeDueRequests();
   void HoldOrResume();
+  void Hold(CHttpRequest* request);
   void ServiceWebSockets();
   void TakeFinishedTransfers();
 
@@ -96,8 +97,9 @@ class CNVHttpRequestThread {
   std::vector<CHttpRequest*> m_parked;    // until the user has answered a proxy
   DelayedRequests<Clock::time_point> m_waiting;
   HostQueues m_hosts;
+  bool m_isPaused = false;
   CHttpRequest* m_current = nullptr;  // of the transfers that can be held, the one started last
-  CHttpRequest* m_held = nullptr;     // out of the multi handle, yet running
+  std::vector<CHttpRequest*> m_held;  // out of the multi handle, yet running
   /// A connection became free. libcurl sets no timer for the requests that waited for it, so the
   /// next pass must not wait.
   bool m_passAgain = false;

@@ -794,6 +794,32 @@ TEST(Transfer, TheCurrentTransferCanBeHeld) {
   EXPECT_EQ(engine.finished.size(), 5u);
 }
 
+TEST(Transfer, WatchedDownloadsThatBeginDuringAPauseAreHeldToo) {
+  WebService web;
+  const auto mayAnswer = std::make_shared<std::atomic<bool>>(false);
+  web.On("/a", {.body = "hello", .after = mayAnswer});
+  web.On("/b", ScriptedReply{});
+  Engine engine;
+  CHttpRequest running(24, web.Url("/a"), kGet), second(24, web.Url("/b"), kGet);
+  CHttpRequest third(24, web.Url("/b"), kGet), cancelled(24, web.Url("/b"), kGet);
+  CHttpRequest other(7, web.Url("/b"), kGet);
+  engine.runner->AddRequest(&running, 1);
+  ASSERT_TRUE(engine.TickUntil([&] { return web.Requests().size() == 1; }));
+  engine.runner->PauseCurrentTransfers();
+  for (CHttpRequest* each : {&second, &third, &cancelled}) engine.runner->AddRequest(each, 1);
+  ASSERT_TRUE(engine.Run(other));
+  engine.runner->CancelRequest(&cancelled, 1);
+  ASSERT_TRUE(engine.TickUntil([&] { return engine.finished.size() >= 2; }));
+  *mayAnswer = true;
+  EXPECT_THAT(engine.finished, ElementsAre(&other, &cancelled));
+  EXPECT_EQ(web.Requests().size(), 2u);
+  engine.runner->ResumeCurrentTransfers();
+  ASSERT_TRUE(engine.TickUntil([&] { return engine.finished.size() == 5; }));
+  for (const CHttpRequest* each : {&running, &second, &third}) {
+    EXPECT_EQ(each->GetHttpStatus(), 200);
+  }
+}
+
 TEST(Transfer, AHostGetsAFewConnectionsAndAllRequests) {
   WebService web;
   const auto mayAnswer = std::make_shared<std::atomic<bool>>(false);
