@@ -66,7 +66,12 @@ void UrlRequestClient::VTLS_ConfirmAcceptCertItem(const CertItem& item, int32_t 
   const bool isAccepted = accept && item.IsConfirmable();
   if (isAccepted) AddAcceptedCertificates({item});
   m_parked.TakeEach(kForCertificate, {}, [&](RequestPtr request) {
-    if (isAccepted) return HandOverParked(std::move(request));
+    if (isAccepted) {
+      auto policy = request->GetConnectionPolicy();
+      policy.raceWon = !policy.raceId.empty();  // else nobody would have been asked
+      request->SetConnectionPolicy(policy);
+      return HandOverParked(std::move(request));
+    }
     request->SetCurlCode(kRefusedByUser);
     RequestHandledSwitch(*request, false);
   });

@@ -53,6 +53,7 @@ struct Race : testing::Test, ClientFixture {
         [this](CHttpRequest& request, bool failed) {
           results.push_back(failed ? "failed" : std::to_string(request.GetHttpStatus()));
           ids.push_back(qNet::ReportedId(request));
+          hasWon = request.GetConnectionPolicy().raceWon;
           EXPECT_EQ(request.GetRequestID(), id);
         },
         options);
@@ -61,6 +62,7 @@ struct Race : testing::Test, ClientFixture {
   OneProxy& proxies;
   std::string id;
   std::vector<std::string> results, ids;
+  bool hasWon = false;
 };
 
 /// Counts every byte that reaches it under TLS, and answers a whole order.
@@ -119,6 +121,7 @@ TEST_F(Race, TheUserIsAskedAboutAnUnknownCertificateBeforeTheOthersGiveUp) {
   host.VTLS_ConfirmAcceptCertItem(hub.questions[0].item, 1, 0);
   ASSERT_TRUE(TickUntil([&] { return !results.empty(); }));
   EXPECT_THAT(results, ElementsAre("200"));
+  EXPECT_TRUE(hasWon);
   EXPECT_THAT(unknown.Requests(), SizeIs(1));
 }
 
