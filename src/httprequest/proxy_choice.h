@@ -11,6 +11,10 @@
 
 namespace NV_webservice::httprequest {
 
+/// What the environment names for such a URL, as it stands there. libcurl takes it when no way was
+/// chosen.
+Welm::CStringT ProxyOfEnvironment(const Welm::CStringT& url);
+
 class ProxyChoice {
  public:
   enum Way {
@@ -53,6 +57,7 @@ class ProxyChoice {
   bool IsDetectionPending() const { return m_detectionPending; }
 
  private:
+  bool HeedsExceptions(const HttpRequestInfo& info) const;
   bool SelectNextProxy();
   Way GoDirectly(Way way);
 
