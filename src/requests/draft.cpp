@@ -40,7 +40,8 @@ bool HasSteps(std::string_view escapedSegment) {
   std::string plain;
   crypto::UrlUnescape(escapedSegment, plain);
   plain = "/" + plain + "/";
-  return plain.find("/./") != plain.npos || plain.find("/../") != plain.npos;
+  const bool mayHideSteps = escapedSegment.find("%00") != escapedSegment.npos;  // it ends `plain`
+  return mayHideSteps || plain.find("/./") != plain.npos || plain.find("/../") != plain.npos;
 }
 
 /// One "/" between server and path. A server without a scheme is reached over https.

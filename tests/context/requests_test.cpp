@@ -50,6 +50,7 @@ TEST_F(Requests, KeepOutsideTextsInTheirPlace) {
       {"%2e%2E", "refused"},
       {"a%2F..%2Fb", "refused"},
       {"a%2f%2e%2e", "refused"},
+      {"a%00/../../b", "refused"},
   };
   for (const auto& [text, expected] : kGivenSegments) {
     EXPECT_EQ(
