@@ -43,11 +43,11 @@ TEST_F(SmallCalls, PollAnswersTellWhoHasChosenWhat) {
   using Call = qAssignBOBasedOnPollingRequestEntity;
   const auto fill = [](Call& r) {
     r.m_firstId = "a/b";
-    r.m_secondId = "2";
+    r.m_secondId = "2%2B";
     r.m_tk = "t&k";
     r.m_questionType = 1;
   };
-  web.On("/client/rest/poll/result/a%2Fb/2",
+  web.On("/client/rest/poll/result/a%2Fb/2%2B",
          {.body = R"({"status":true,"result":[{"option":"x","userIds":["u1",5,"u2"]},{}]})"});
   Send<Call>(fill, [](Call& r) {
     EXPECT_EQ(r.m_success, 1);
@@ -56,11 +56,11 @@ TEST_F(SmallCalls, PollAnswersTellWhoHasChosenWhat) {
     EXPECT_THAT(r.m_results[0].userIds, testing::ElementsAre("u1", "u2"));
   });
   EXPECT_EQ(Last(),
-            "GET /client/rest/poll/result/a%2Fb/2?tk=t%26k&utk=&questionType=1&questionOrder=0");
+            "GET /client/rest/poll/result/a%2Fb/2%2B?tk=t%26k&utk=&questionType=1&questionOrder=0");
 
-  web.On("/client/rest/poll/result/a%2Fb/2", {.body = "<html>"});
+  web.On("/client/rest/poll/result/a%2Fb/2%2B", {.body = "<html>"});
   Send<Call>(fill, [](Call& r) { EXPECT_EQ(r.m_success * 100 + r.m_resultCode, 5); });
-  web.On("/client/rest/poll/result/a%2Fb/2", {.status = 404});
+  web.On("/client/rest/poll/result/a%2Fb/2%2B", {.status = 404});
   Send<Call>(fill, [](Call& r) { EXPECT_EQ(r.m_resultCode, 100000404); });
   core.context.SetWebServer("https://127.0.0.1:1");
   Send<Call>(fill, [](Call& r) { EXPECT_EQ(r.m_resultCode, 11107000); });

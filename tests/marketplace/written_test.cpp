@@ -76,8 +76,8 @@ TEST_F(WrittenTest, EachGoesToItsPlaceWithWhatItNeeds) {
        " <x-qm-trackingid: {id}> <x-qm-app-cap: 0> <x-qm-app-language: en-US>"
        " <X-Auth-Token: session1>"},
 
-      {With<MarketplaceQappSummary>([](auto& r) { r.m_appClientId = "a/x"; }),
-       "GET S/quroapp/v1/summary/a%2Fx <X-Auth-Valid: false>"},
+      {With<MarketplaceQappSummary>([](auto& r) { r.m_appClientId = "a/x%2B"; }),
+       "GET S/quroapp/v1/summary/a%2Fx%2B <X-Auth-Valid: false>"},
       {With<MarketplaceQappJssdkConfig>([](auto& r) {
          r.m_appUrl = "u";
          r.m_jsApiList = {"a", "b"};
@@ -134,8 +134,8 @@ TEST_F(WrittenTest, EachGoesToItsPlaceWithWhatItNeeds) {
        R"("preview_card":"","signature":"s","timestamp":"","type":"","url":"u"})"
        " <X-Auth-Valid: false>"},
       {With<MarketplaceQappGetInstallAppsListInfo>(
-           [](auto& r) { r.m_nextPageToken = "a+b", r.m_qccOnly = true; }),
-       "GET S/quroapp/v1/installedApps?pageSize=100&nextPageToken=a%2Bb&type=qcc"
+           [](auto& r) { r.m_nextPageToken = "a+b%3D", r.m_qccOnly = true; }),
+       "GET S/quroapp/v1/installedApps?pageSize=100&nextPageToken=a%2Bb%3D&type=qcc"
        " <X-Auth-Qak: session1> <X-Auth-Valid: true>"},
       {With<MarketplaceQappMeetingShares>(),
        "GET S/quroapp/v1/meeting_share/my?name_asc&pageSize=100"
@@ -145,8 +145,8 @@ TEST_F(WrittenTest, EachGoesToItsPlaceWithWhatItNeeds) {
       {With<MarketplaceQappSendShareInfo>([](auto& r) { r.m_requesterSn = "sn"; }),
        R"(POST S/quroapp/v1/share/jssdk/info {"client_id":"app","requester_sn":"sn"})"
        " <X-Auth-Qak: session1> <X-Auth-Valid: true>"},
-      {With<MarketplaceQappGetShareInfo>([](auto& r) { r.m_shareId = "id"; }),
-       "GET S/quroapp/v1/share/jssdk/info/id <X-Auth-Qak: session1> <X-Auth-Valid: true>"},
+      {With<MarketplaceQappGetShareInfo>([](auto& r) { r.m_shareId = "id%2B"; }),
+       "GET S/quroapp/v1/share/jssdk/info/id%2B <X-Auth-Qak: session1> <X-Auth-Valid: true>"},
       {With<MarketplaceQappGetShareInfo>(), "none"},
   };
   for (const auto& c : kCases) EXPECT_EQ(Write(*c.request), c.written);

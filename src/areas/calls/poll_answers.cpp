@@ -26,8 +26,8 @@ struct PollAnswers final : BusinessCall<qAssignBOBasedOnPollingRequestEntity> {
     commonHeaders = true;
     const Welm::CStringT server = m_context.GetWebServerURL();
     return Get(m_context, server, "client/rest/poll/result", kEmitterRequest)
-        .Segment(m_record.m_firstId)
-        .Segment(m_record.m_secondId)
+        .Segment(AsGiven(m_record.m_firstId))
+        .Segment(AsGiven(m_record.m_secondId))
         .Query("tk", m_context.ForServer(server, m_record.m_tk))
         .Query("utk", m_context.ForServer(server, m_record.m_utk))
         .Query("questionType", m_record.m_questionType)

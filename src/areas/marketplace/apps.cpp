@@ -147,26 +147,26 @@ RequestPtr SendShareInfo(CMarketplace& client, MarketplaceQappSendShareInfo& r) 
 
 RequestPtr GetShareInfo(CMarketplace& client, MarketplaceQappGetShareInfo& r) {
   return client.ToApp(r, kGet, "quroapp/v1/share/jssdk/info", {.authValid = true})
-      .Segment(r.m_shareId)
+      .Segment(AsGiven(r.m_shareId))
       .Finish();
 }
 
 // Which apps there are.
 
 RequestPtr AskSummary(CMarketplace& client, MarketplaceQappSummary& r) {
-  return client.ToApp(r, kGet, "quroapp/v1/summary").Segment(r.m_appClientId).Finish();
+  return client.ToApp(r, kGet, "quroapp/v1/summary").Segment(AsGiven(r.m_appClientId)).Finish();
 }
 
 RequestPtr AskInstallation(CMarketplace& client, MarketplaceQappInstallation& r) {
   return client.ToApp(r, kGet, "quroapp/v1/installation", {.meetingToken = r.m_meetingToken})
-      .Segment(r.m_appClientId)
+      .Segment(AsGiven(r.m_appClientId))
       .Finish();
 }
 
 RequestPtr AskInstalledApps(CMarketplace& client, MarketplaceQappGetInstallAppsListInfo& r) {
   Draft draft = client.ToApp(r, kGet, "quroapp/v1/installedApps", {.authValid = true});
   draft.Query("pageSize", 100);
-  if (!r.m_nextPageToken.empty()) draft.Query("nextPageToken", Escaped(r.m_nextPageToken));
+  if (!r.m_nextPageToken.empty()) draft.Query("nextPageToken", AsGiven(r.m_nextPageToken));
   if (r.m_qccOnly) draft.Query("type", "qcc");
   return draft.Finish();
 }
@@ -174,7 +174,7 @@ RequestPtr AskInstalledApps(CMarketplace& client, MarketplaceQappGetInstallAppsL
 RequestPtr AskMeetingShares(CMarketplace& client, MarketplaceQappMeetingShares& r) {
   Draft draft = client.ToApp(r, kGet, "quroapp/v1/meeting_share/my?name_asc", {.authValid = true});
   draft.Query("pageSize", 100);
-  if (!r.m_nextPageToken.empty()) draft.Query("nextPageToken", Escaped(r.m_nextPageToken));
+  if (!r.m_nextPageToken.empty()) draft.Query("nextPageToken", AsGiven(r.m_nextPageToken));
   return draft.Finish();
 }
 

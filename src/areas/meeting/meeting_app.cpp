@@ -235,8 +235,8 @@ bool CQuroMeetAppWebAPI::DuplicatePoll(const Text& firstId, const Text& secondId
                                        const Secret& utk, int32_t addToLibrary, Text& id) {
   return Submit(m_core, id,
                 ToPolls(kDuplicate, "client/rest/poll/duplicate_poll", tk, utk)
-                    .Segment(firstId)
-                    .Segment(secondId)
+                    .Segment(AsGiven(firstId))
+                    .Segment(AsGiven(secondId))
                     .Query("addToLibrary", addToLibrary ? "true" : "false"));
 }
 
@@ -244,8 +244,8 @@ bool CQuroMeetAppWebAPI::DeletePoll(const Text& firstId, const Text& secondId, c
                                     const Secret& utk, int32_t isSavedPoll, Text& id) {
   return Submit(m_core, id,
                 ToPolls(kDelete, "client/rest/poll/delete_poll", tk, utk)
-                    .Segment(firstId)
-                    .Segment(secondId)
+                    .Segment(AsGiven(firstId))
+                    .Segment(AsGiven(secondId))
                     .Query("isSavedPoll", isSavedPoll ? "true" : "false"));
 }
 
