@@ -61,7 +61,8 @@ Welm::CStringT CertifiedHost(const Welm::CStringT& url) {
 Welm::CStringT WithScheme(const Welm::CStringT& address) {
   const size_t scheme = address.find("://");
   const bool hasScheme = scheme != address.npos && scheme < address.find_first_of("/?#");
-  return hasScheme || address.empty() ? address : "https://" + address;
+  const bool isPath = address.starts_with('/');  // its first part would be taken for a server
+  return hasScheme || isPath || address.empty() ? address : "https://" + address;
 }
 
 bool IsHttps(const Welm::CStringT& url) {

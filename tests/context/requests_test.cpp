@@ -79,6 +79,7 @@ TEST_F(Requests, NeedAServer) {
     EXPECT_EQ(UrlOf(Post(m_context, server, "a")), expected) << server;
   }
   EXPECT_EQ(UrlOf(Get(m_context, "h.example/a?u=http://x", "")), "https://h.example/a?u=http://x");
+  EXPECT_EQ(UrlOf(Get(m_context, "/files/a.png", "")), "refused") << "no server is called files";
 }
 
 TEST_F(Requests, AreNoneWhenAnythingIsRefused) {
