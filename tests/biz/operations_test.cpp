@@ -129,12 +129,20 @@ TEST_F(BizOperations, OfTimeAndPolls) {
 
 TEST_F(BizOperations, OfPeopleAndSettings) {
   using Calendar = qCalendarAPIRequestEntity;
+  using People = qRelevantContactsListsRequestEntity;
+  const auto askAgain = [](People& r, Own own) { r.m_baseUrl = own, r.m_userIds = {"old"}; };
+  const auto show = [](const People& r) {
+    return Shown(r.m_userIds.size(), r.m_success, r.m_resultCode);
+  };
+  const std::string sent =
+      R"(POST /rcs/api/v1/relevant/contacts {"hasSameAccount":true, "size":100})";
   Expect({
-      When<qRelevantContactsListsRequestEntity>(
-          Op::RelevantContactsLists, [](auto& r, Own own) { r.m_baseUrl = own; },
-          R"(POST /rcs/api/v1/relevant/contacts {"hasSameAccount":true, "size":100})",
+      When<People>(
+          Op::RelevantContactsLists, askAgain, sent,
           R"({"success":true,"data":[{"userId":"u1"},{},{"userId":"u2"}]})",
           [](const auto& r) { return Shown(r.m_serverSuccess, r.m_userIds.size()); }, "true,2"),
+      When<People>(Op::RelevantContactsLists, askAgain, sent, "<html>", show, "0,0,6"),
+      When<People>(Op::RelevantContactsLists, askAgain, sent, "", show, "1,1,0"),
       When<qGetOrgChartByJidRequestEntity>(
           Op::GetOrgChartByJid,
           [](auto& r, Own own) { r.m_domain = own, r.m_userId = "u", r.m_range2 = true; },

@@ -17,10 +17,14 @@ RequestPtr AskRelevant(HubCore& core, const qRelevantContactsListsRequestEntity&
       .Body(R"({"hasSameAccount":true, "size":100})", kJson)
       .Finish();
 }
-void ReadRelevant(qRelevantContactsListsRequestEntity& r, const Json::Value& reply) {
-  std::vector<Json::Value> users;
-  Take(reply, {{"success", r.m_serverSuccess}, {"data", users}});
+/// An unreadable reply leaves nobody of the last one either.
+void ReadRelevant(qRelevantContactsListsRequestEntity& r, Reply& reply) {
+  if (reply.Body().empty()) return;
   r.m_userIds.clear();
+  const Json::Value* const json = reply.Json();
+  if (!json) return SetUnreadable(r);
+  std::vector<Json::Value> users;
+  Take(*json, {{"success", r.m_serverSuccess}, {"data", users}});
   for (const Json::Value& user : users) {
     Welm::CStringT id;
     Take(user, {{"userId", id}});
