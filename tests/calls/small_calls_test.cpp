@@ -88,6 +88,12 @@ TEST_F(SmallCalls, AnInvitationTravelsAsAMessage) {
   EXPECT_EQ(Last(),
             "POST /conf/invite/sms?uid=&aid=&mn=0 0a045a02746bca01220a01311207353535303130301a0234"
             "34220a323037393436303030302a044a6f696e");
+
+  reply.clear_meeting();
+  reply.set_result(0);
+  web.On("/conf/invite/sms", {.body = reply.SerializeAsString()});
+  Send<Call>([](Call& r) { r.m_messageId = "m1"; },
+             [](Call& r) { EXPECT_EQ(r.m_messageId, "") << "of the last invitation"; });
 }
 
 TEST_F(SmallCalls, TokensOfMeetingsDoNotLeaveInTheClear) {

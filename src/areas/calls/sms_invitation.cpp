@@ -39,7 +39,7 @@ struct SmsInvitation final : BusinessCall<qInviteToCallBySMSRequestEntity> {
   EmitterResult HandleResponse(CHttpRequest&, const Response& reply) override {
     if (reply.has_result()) m_record.m_resultCode = reply.result();
     const std::string* const id = FindOption(reply.meeting().options130(), "messageId");
-    if (id) m_record.m_messageId = *id;
+    m_record.m_messageId = id ? *id : std::string();
     m_record.m_success = 1;
     return EmitterResult::Done;
   }
