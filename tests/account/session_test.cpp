@@ -47,14 +47,22 @@ struct Gate {
   std::promise<void> opened;
 };
 
-/// Signs out as soon as there are new keys.
+/// Signs out as soon as it hears of something.
 struct Leaver : INVWebServiceSink {
-  explicit Leaver(AccountApi& api) : api(api) {}
-  void OnAccessKeyResult(int32_t) override {
+  enum Occasion { kNewKeys, kPlatform, kRefusal };
+
+  Leaver(AccountApi& api, Occasion occasion) : api(api), occasion(occasion) {}
+  void OnAccessKeyResult(int32_t) override { Hear(kNewKeys); }
+  void OnUserInfoRecordChanged(const Welm::CStringT&, int32_t, const FrenloAuthInfo&) override {
+    Hear(kPlatform);
+  }
+  void OnRequestIssue(const Welm::CStringT&, int32_t, uint32_t) override { Hear(kRefusal); }
+  void Hear(Occasion heard) {
     Welm::CStringT id;
-    EXPECT_TRUE(api.Logout("", id, nullptr));
+    EXPECT_TRUE(heard != occasion || api.Logout("", id, nullptr));
   }
   AccountApi& api;
+  const Occasion occasion;
 };
 
 }  // namespace
@@ -205,8 +213,11 @@ TEST_F(Sessions, EndWhateverHasNotLeftInOneWay) {
 TEST_F(Sessions, StayEndedWhenTheHostSignsOutWhileTheirKeysCome) {
   web.On("/login", {.body = Welcome("k1").SerializeAsString()});
   web.On("/user/getqak", {.body = Welcome("k2").SerializeAsString()});
-  Leaver leaver(api);
-  for (const bool isRenewal : {false, true}) {
+  for (const auto& [occasion, isRenewal] : {std::pair(Leaver::kNewKeys, false),
+                                            {Leaver::kNewKeys, true},
+                                            {Leaver::kPlatform, false},
+                                            {Leaver::kPlatform, true}}) {
+    Leaver leaver(api, occasion);
     if (isRenewal) SignIn("k1");
     core.sinks.Add(&leaver);
     ASSERT_TRUE(isRenewal ? api.RefreshWebSessionIDIfDue() : Login());
@@ -221,6 +232,25 @@ TEST_F(Sessions, StayEndedWhenTheHostSignsOutWhileTheirKeysCome) {
     EXPECT_TRUE(core.user.webToken.IsEmpty());
     EXPECT_FALSE(api.RefreshWebSessionIDIfDue());
   }
+}
+
+TEST_F(Sessions, KeepNothingOfARefusalAtWhichTheHostSignsOut) {
+  Response refusal;
+  refusal.set_result(1245);
+  auto& token = *refusal.add_keyvaloptions54();
+  token.set_key("client_otp_token");
+  token.set_val("one-time");
+  refusal.mutable_workflowproto()->set_boolvalue1(true);
+  refusal.mutable_workflowproto()->set_shareurlregularexpr("https://flow\\.example/.*");
+  web.On("/login", {.body = refusal.SerializeAsString()});
+  Leaver leaver(api, Leaver::kRefusal);
+  core.sinks.Add(&leaver);
+  ASSERT_TRUE(Login());
+  HearUntil("OnLogout(0)");
+  core.sinks.Remove(&leaver);
+  Welm::CStringT id;
+  EXPECT_FALSE(api.LoginWithOTPCode("1", id));
+  EXPECT_EQ(core.user.linkPattern, "");
 }
 
 TEST_F(Sessions, EndWhateverTheServerSays) {

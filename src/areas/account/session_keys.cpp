@@ -100,8 +100,9 @@ void SessionKeys::RequestDoneFor_RefreshQAK(Account::CHttpRequest& request, bool
                             SessionTokenSet_s(), Secret());
   }
   const AccessKeys keys = TakeAccessKeys(hub, request, *message);
-  if (!hub.user.Owns(request)) return;  // a sink has signed out
-  TellConnection(hub, request, *message);
+  // Any sink may sign out.
+  if (hub.user.Owns(request)) TellConnection(hub, request, *message);
+  if (!hub.user.Owns(request)) return;
   hub.sinks.Notify(&Sink::OnWebSessionTokens, message->result(), keys, keys.fileReadQak);
   if (!keys.webToken.IsEmpty()) hub.sinks.Notify(&Sink::OnWebTokenChanged, keys.webToken);
 }

@@ -367,6 +367,7 @@ bool ReadSignIn(Account& account, CHttpRequest& request, bool failed) {
   if (result == kClientId2Wanted && SendWithClientId2(hub, request)) return true;
   if (result == kUnknownAccount && LoginQuroStep2(account, request)) return true;
   if (result) hub.sinks.Notify(&Sink::OnRequestIssue, request.GetURL(), Sink::kRefused, result);
+  if (!hub.user.Owns(request)) return false;  // a sink has signed out
   if (result == kClientId2Wanted) {
     r.result = kNoClientId2;
     hub.sinks.Notify(&Sink::OnLoginResult, r);
@@ -406,6 +407,6 @@ bool ReadSignIn(Account& account, CHttpRequest& request, bool failed) {
   }
   if (result == kApprovalWanted) AskWhetherApproved(account, kPollIntervalMs);
   if (isAboutUser) TellConnection(hub, request, *reply);
-  TellResult(hub, *reply, r);
+  if (hub.user.Owns(request)) TellResult(hub, *reply, r);
   return false;
 }
