@@ -212,15 +212,27 @@ TEST_F(Sessions, EndWhateverHasNotLeftInOneWay) {
 
 TEST_F(Sessions, StayEndedWhenTheHostSignsOutWhileTheirKeysCome) {
   web.On("/login", {.body = Welcome("k1").SerializeAsString()});
+  web.On("/user/setpwd", {.body = Welcome("k1").SerializeAsString()});
   web.On("/user/getqak", {.body = Welcome("k2").SerializeAsString()});
-  for (const auto& [occasion, isRenewal] : {std::pair(Leaver::kNewKeys, false),
-                                            {Leaver::kNewKeys, true},
-                                            {Leaver::kPlatform, false},
-                                            {Leaver::kPlatform, true}}) {
+  const auto signIn = [this] { return Login(); };
+  const auto setPassword = [this] {
+    Welm::CStringT id;
+    return api.SetPassword(0, "ann@example.com", "pw", "code", "", "", id);
+  };
+  const auto renew = [this] {
+    SignIn("k1");
+    return api.RefreshWebSessionIDIfDue();
+  };
+  const std::pair<Leaver::Occasion, std::function<bool()>> kCases[] = {
+      {Leaver::kNewKeys, signIn},
+      {Leaver::kNewKeys, setPassword},
+      {Leaver::kNewKeys, renew},
+      {Leaver::kPlatform, signIn},
+      {Leaver::kPlatform, renew}};
+  for (const auto& [occasion, begin] : kCases) {
+    ASSERT_TRUE(begin());
     Leaver leaver(api, occasion);
-    if (isRenewal) SignIn("k1");
     core.sinks.Add(&leaver);
-    ASSERT_TRUE(isRenewal ? api.RefreshWebSessionIDIfDue() : Login());
     const auto heard = HearUntil("OnLogout(0)");
     core.sinks.Remove(&leaver);
     EXPECT_THAT(
