@@ -45,6 +45,7 @@ TEST_F(SecondFactors, AnApprovalSignsIn) {
   ASSERT_TRUE(Login());
   HearUntil("OnLoginResult(1245)");
   HearUntil("OnRequestCheckOtpNotifyRespond(1246)");
+  api.SetOtpNotifyInfo({.from = "phone", .code = "n2"});  // another device asks meanwhile
   EXPECT_THAT(HearUntil("OnLoginReplyHandled"),
               ElementsAre("OnRequestCheckOtpNotifyRespond(0)", "OnAccessKeyResult(0)",
                           "OnAccessKeyChanged(0, s-k1, 600)", "OnUserInfoRecordChanged()",

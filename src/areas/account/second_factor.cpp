@@ -171,7 +171,9 @@ void SecondFactor::ReadAnswer(CHttpRequest& request, bool failed) {
 
   const auto& params = request.GetRequestInfo().params;
   const auto token = params.find("code");
-  const bool isPresent = token != params.end() && State().notifyToken == Secret(token->second);
+  const bool hasToken = token != params.end() && State().notifyToken == Secret(token->second);
+  // Another device may have asked since, with a token of its own.
+  const bool isPresent = hasToken || request.GetRequestID() == State().pollId;
   Reply reply(request, failed);
   const Response* const message = reply.GoodMessage();
   if (!message || !isPresent) return;
