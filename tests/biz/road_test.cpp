@@ -132,6 +132,8 @@ TEST_F(BizRoad, FilesMayTakeTheirTime) {
   ASSERT_TRUE(services.GetBizServicePT().DownloadingFile(down));
   TickUntil([&] { return ends == 4; });
   EXPECT_TRUE(down->m_downloadComplete) << "its place on the web server needs no slash";
+  down->m_url = "";
+  EXPECT_FALSE(services.GetBizServicePT().DownloadingFile(down));
 }
 
 }  // namespace

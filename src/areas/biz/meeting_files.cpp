@@ -3,6 +3,7 @@
 #include "areas/biz/biz_row.h"
 #include "httprequest/url_parts.h"
 #include "platform/json.h"
+#include "requests/web_files.h"
 
 using Welm::Take;
 using namespace NV_webservice::httprequest;
@@ -75,19 +76,12 @@ RequestPtr AskUpload(HubCore& core, const qFileUploadingRequestEntity& r) {
   return draft.NeverGiveUp().Finish();
 }
 
-/// A path belongs to the web server.
-Welm::CStringT AddressOf(HubCore& core, const Welm::CStringT& url) {
-  Welm::CStringT lower = url;
-  Welm::welm_astr_lwr(lower);
-  const bool isWhole = lower.starts_with("http://") || lower.starts_with("https://");
-  if (isWhole || url.empty()) return url;
-  return core.context.GetWebServerURL() + (url.starts_with('/') ? "" : "/") + url;
-}
 RequestPtr AskDownload(HubCore& core, const qDownloadingFileRequestEntity& r) {
-  const Welm::CStringT url = AddressOf(core, r.m_url);
+  const Welm::CStringT url = GetWebFile(core.context, r.m_url, kEmitterRequest).Request().GetURL();
   const bool hasKeys = !r.m_qak.IsEmpty() || !r.m_presig.IsEmpty() || !r.m_qmk.IsEmpty();
   Draft draft = r.m_addIdentityHeaders ? ToOwnDomain(core, kGet, url) : ToAnyURL(core, kGet, url);
-  return draft.RefuseIf(hasKeys && !IsHttps(url))
+  return draft.Needs(r.m_url)
+      .RefuseIf(hasKeys && !IsHttps(url))
       .HeaderIfSet("qak", r.m_qak)
       .HeaderIfSet("x-qm-presig", r.m_presig)
       .CookieIfSet("qmk", r.m_qmk.View())
