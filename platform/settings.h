@@ -27,7 +27,11 @@ AppContext* GetAppContext();
 bool QueryBooleanPolicyValueFromMemory(int policy, bool& value);
 bool QueryIntPolicyValueFromMemory(int policy, int32_t& value);
 bool QueryStringPolicyValueFromMemory(int policy, CStringT& value);
-/// The same when it doesn't matter; an unset policy gives an empty text.
+/// The same when it doesn't matter; an unset policy is off, or gives an empty text.
+inline bool IsPolicyOn(int policy) {
+  bool isOn = false;
+  return QueryBooleanPolicyValueFromMemory(policy, isOn) && isOn;
+}
 CStringT QueryStringPolicyValueFromMemory(int policy);
 
 /// Stores a user setting under its policy number.

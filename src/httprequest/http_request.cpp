@@ -27,11 +27,6 @@ bool IsOneLine(const Welm::CStringT& text) {
   return text.find_first_of(std::string_view("\r\n\0", 3)) == std::string::npos;
 }
 
-bool IsProxyMandatory() {
-  bool mandatory = false;
-  return Welm::QueryBooleanPolicyValueFromMemory(kProxyMandatoryPolicy, mandatory) && mandatory;
-}
-
 /// The name of a header that was added as a whole line.
 std::string_view NameOf(const HttpHeaderItem& header) {
   if (!header.name.empty()) return header.name;
@@ -56,7 +51,9 @@ CHttpRequest::CHttpRequest(int32_t type, const Welm::CStringT& url, const Welm::
   m_info.ignoreProxy = ignoreProxy != 0;
   m_info.webSocket = webSocket != 0;
   m_info.freshConnection = TraitsOf(type).freshConnection;
-  if (IsProxyMandatory()) m_info.forcedProxyMode = ConnectionPolicy::ProxyMandatory;
+  if (Welm::IsPolicyOn(kProxyMandatoryPolicy)) {
+    m_info.forcedProxyMode = ConnectionPolicy::ProxyMandatory;
+  }
 
   constexpr size_t kUsualHeaders = 16;
   m_info.headers.reserve(kUsualHeaders);

@@ -25,6 +25,8 @@ using NV_webservice::qBaseEmitter;
 
 namespace {
 
+constexpr int kProxyMandatoryInRacesPolicy = 66, kProxyMandatoryPolicy = 67;
+
 constexpr auto kTypedReply =
     e_quro_perfmetrics_Perfmetrics_fetch_handler_event_base_request_handler;
 constexpr auto kReply = e_quro_perfmetrics_Perfmetrics_fetch_handler_event_http_switch_handler;
@@ -33,11 +35,6 @@ constexpr Welm::PerfEvent kTypedRequestMeasure{.fetchHandler = kTypedReply};
 template <size_t Count>
 bool IsOneOf(int32_t type, const int32_t (&types)[Count]) {
   return std::ranges::find(types, type) != std::end(types);
-}
-
-bool IsPolicyOn(int policy) {
-  bool on = false;
-  return Welm::QueryBooleanPolicyValueFromMemory(policy, on) && on;
 }
 
 }  // namespace
@@ -57,7 +54,7 @@ RequestClientSide::RequestClientSide(HubCore& core)
 
 void RequestClientSide::AfterInit() {
   m_client.NotifyAfterInit();
-  if (IsPolicyOn(67)) m_client.WaitForProxyDetection();
+  if (Welm::IsPolicyOn(kProxyMandatoryPolicy)) m_client.WaitForProxyDetection();
 }
 
 // Requests on their way out and back.
@@ -215,7 +212,7 @@ bool RequestClientSide::IsRaceRequest(const CHttpRequest& request) {
 }
 
 bool RequestClientSide::IsProxyMandatory() {
-  return IsPolicyOn(66) || IsPolicyOn(67);
+  return Welm::IsPolicyOn(kProxyMandatoryInRacesPolicy) || Welm::IsPolicyOn(kProxyMandatoryPolicy);
 }
 
 Welm::CStringT RequestClientSide::GetRaceAlternateURL(int32_t urlKind, int32_t raceKind) {

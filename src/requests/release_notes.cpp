@@ -16,11 +16,6 @@ using com::norvane::webapp::proto::Response;
 
 namespace {
 
-bool IsPolicyOn(int policy) {
-  bool isOn = false;
-  return Welm::QueryBooleanPolicyValueFromMemory(policy, isOn) && isOn;
-}
-
 /// Channels "0" and "1" have names that only this deployment's servers know.
 Welm::CStringT NameOfChannel(const Welm::CStringT& channel) {
   const auto names = Welm::DeploymentList("updates", "channels");
@@ -64,8 +59,8 @@ void AddUpdatePolicy(HubCore& hub, Draft& draft, bool manual) {
   constexpr int kAsksLikeUser = 82, kStaysAt32Bit = 86;
   auto* const policy =
       static_cast<IQuroUpdatePolicy*>(Welm::GetQuroCommonInterface(IQuroUpdatePolicy::kClassId));
-  if (!manual && !(policy && policy->IsAU2Configured())) manual = IsPolicyOn(kAsksLikeUser);
-  draft.Version().Param("os", "mac").Param("upgrade64Bit", IsPolicyOn(kStaysAt32Bit) ? 0 : 1);
+  if (!manual && !(policy && policy->IsAU2Configured())) manual = Welm::IsPolicyOn(kAsksLikeUser);
+  draft.Version().Param("os", "mac").Param("upgrade64Bit", Welm::IsPolicyOn(kStaysAt32Bit) ? 0 : 1);
   if (manual) draft.Param("type", "manual");
   if (policy && policy->IsAU2Enabled()) AddVersionPolicy(hub, draft, *policy, manual);
   draft.Header("cpu-arch", Welm::GetPackageArchitecture());

@@ -22,8 +22,7 @@ constexpr char kSealed[] = ".zenc";
 
 bool MayUploadMemoryLogs() {
   constexpr int kPolicy = 22;
-  bool isAllowed = false;
-  return Welm::QueryBooleanPolicyValueFromMemory(kPolicy, isAllowed) && isAllowed;
+  return Welm::IsPolicyOn(kPolicy);
 }
 
 void Remove(const Text& path) {
