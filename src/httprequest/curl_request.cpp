@@ -16,7 +16,6 @@
 #include "httprequest/http_request.h"
 #include "httprequest/succeeds.h"
 #include "httprequest/transfer_log.h"
-#include "httprequest/url_parts.h"
 #include "httprequest/user_agent.h"
 #include "platform/host_port.h"
 #include "platform/log.h"

@@ -1,7 +1,6 @@
 #include "biz/meeting_documents.h"
 
 #include "areas/biz/biz_row.h"
-#include "httprequest/url_parts.h"
 #include "platform/json.h"
 
 using Welm::Take;

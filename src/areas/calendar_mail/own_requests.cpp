@@ -1,7 +1,6 @@
 #include "areas/calendar_mail/own_requests.h"
 
 #include "areas/calendar_mail/calendar/service.h"
-#include "areas/calendar_mail/json_parts.h"
 #include "areas/calendar_mail/mail/service.h"
 #include "areas/calendar_mail/reply_parts.h"
 #include "calendar_mail/contact_centre_requests.h"

@@ -1,6 +1,5 @@
 // Files that the client wants from the web.
 #include "areas/client/client_services.h"
-#include "httprequest/url_parts.h"
 #include "requests/classic_call.h"
 #include "requests/web_files.h"
 

@@ -5,7 +5,6 @@
 #include <algorithm>
 
 #include "client/command_logs.h"
-#include "platform/machine.h"
 #include "platform/stores.h"
 #include "requests/classic_call.h"
 #include "requests/log_files.h"

@@ -7,7 +7,6 @@
 #include "file_service/file_service_api.h"
 #include "httprequest/mime_types.h"
 #include "httprequest/own_domains.h"
-#include "httprequest/transfer_log.h"
 #include "httprequest/url_parser.h"
 #include "platform/log.h"
 #include "platform/numbers.h"

@@ -5,7 +5,6 @@
 #include "areas/phone/requests/phone_row.h"
 #include "core/hub_core.h"
 #include "httprequest/transfer_log.h"
-#include "platform/host.h"
 #include "platform/log.h"
 #include "platform/perf.h"
 #include "result_codes.h"

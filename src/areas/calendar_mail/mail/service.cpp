@@ -6,7 +6,6 @@
 #include "core/constants.h"
 #include "httprequest/own_domains.h"
 #include "httprequest/url_parts.h"
-#include "platform/numbers.h"
 
 using namespace NV_webservice::httprequest;
 using enum MailRow::Trait;

@@ -1,7 +1,6 @@
 // Changes of several events as one request, and what became of each.
 #include "areas/calendar_mail/event_batch.h"
 #include "areas/calendar_mail/providers/google/client.h"
-#include "core/constants.h"
 #include "httprequest/header_lines.h"
 #include "platform/json.h"
 

@@ -1,7 +1,6 @@
 #include "areas/calendar_mail/event_times.h"
 #include "areas/calendar_mail/json_parts.h"
 #include "areas/calendar_mail/providers/google/client.h"
-#include "core/constants.h"
 #include "platform/json.h"
 
 using namespace NV_webservice::httprequest;

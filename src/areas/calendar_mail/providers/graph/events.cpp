@@ -4,7 +4,6 @@
 #include "areas/calendar_mail/event_times.h"
 #include "areas/calendar_mail/json_parts.h"
 #include "areas/calendar_mail/providers/graph/client.h"
-#include "areas/calendar_mail/request_parts.h"
 #include "platform/json.h"
 #include "result_codes.h"
 
