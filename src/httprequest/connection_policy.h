@@ -24,7 +24,7 @@ struct ConnectionPolicy {
   IConnectionPKSink* raceSink = nullptr;
   Welm::CStringT raceKey;  // the request's own id
   Welm::CStringT raceId;   // the id under which the race's result is reported
-  int32_t raceLost = 0;    // both marks are set by the engine
+  int32_t raceLost = 0;    // both marks are set once the race is decided
   int32_t raceWon = 0;
 
   int32_t holdSend = 0;          // it may take as long as something moves

@@ -21,7 +21,7 @@ struct RequestTypeTraits {
   bool noSizeLimit = false;           // its replies may pass the cap
   bool neverOwnServer = false;        // foreign TLS rules even for the product's own hosts
   bool noCertWarning = false;         // a refused certificate is not shown to the user
-  bool currentTransfer = false;       // the one that PauseCurrentTransfers holds
+  bool currentTransfer = false;       // PauseCurrentTransfers may hold it
   bool endsAfterCertificate = false;  // it only wants to know whether the certificate is accepted
 
   HandOver handOver = kWhenForced;

@@ -63,7 +63,8 @@ class CNVHttpRequestRunner final : private commuter::commuter_sink_t {
   void CancelRequest(const Welm::CStringT& id, int32_t code);
   void CancelRequest(CHttpRequest* request, int32_t code);
 
-  /// Holds the transfer that was started last as the current one, until it is resumed.
+  /// Holds the watched download that was started last, and those that begin meanwhile, until they
+  /// are resumed.
   void PauseCurrentTransfers();
   void ResumeCurrentTransfers();
   void SetLimitFlag(int32_t on);

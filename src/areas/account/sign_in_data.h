@@ -18,6 +18,7 @@ void ApplyHostMaximumDialinCountry(
 /// Brings the hosts into their order, and adds where their accounts may live.
 void ReadHosts(const com::norvane::webapp::proto::Response& reply, LoginResultData& result);
 
-/// Tells the sinks how the user reaches the platform for employees; also that he doesn't.
+/// Tells the sinks how the user reaches the platform for employees; also that he doesn't. Links to
+/// it open in the client from now on.
 void TellConnection(HubCore& hub, const Completions::CHttpRequest& request,
                     const com::norvane::webapp::proto::Response& reply);

@@ -1,5 +1,4 @@
-// Whether a request may leave now, after how many of its kind and key have left of late. It knows
-// only times.
+// Whether a request may leave now, after how many of its kind and key have left of late.
 #pragma once
 
 #include <deque>
