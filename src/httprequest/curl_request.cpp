@@ -166,11 +166,11 @@ void CNVCUrlRequest::ConfigureTLS() {
   SSLVerifyInfo settings = m_info.tls.value_or(SSLVerifyInfo());
   if (m_info.downloadToFile) settings.strict = 0;
   const ProxyInfo& proxy = m_proxy.Current();
-  const Welm::CStringT proxyHost = !m_info.explicitProxy.empty() ? m_info.explicitProxy
-                                   : proxy.type == kHttpsProxy
-                                       ? FormatHostPort(proxy.host, uint16_t(proxy.port))
-                                   : m_callerWaits ? ProxyOfEnvironment(m_info.url)
-                                                   : Welm::CStringT();
+  Welm::CStringT proxyHost = m_info.explicitProxy;
+  if (proxyHost.empty() && proxy.type == kHttpsProxy) {
+    proxyHost = FormatHostPort(proxy.host, uint16_t(proxy.port));
+  }
+  if (proxyHost.empty() && m_callerWaits) proxyHost = ProxyOfEnvironment(m_info.url);
   m_tls.Configure(m_handle.get(), settings, m_request.IsOwnServiceURL(), proxyHost);
   if (m_info.anyTLSVersion) {
     curl_easy_setopt(m_handle.get(), CURLOPT_SSLVERSION, long(CURL_SSLVERSION_TLSv1));
