@@ -30,10 +30,7 @@ Markup Question(const Text& userName) {
 }
 
 bool IsInDomain(const Text& url, const Text& domain) {
-  Text host = CertifiedHost(url), own = CertifiedHost("https://" + domain);
-  Welm::welm_astr_lwr(host);
-  Welm::welm_astr_lwr(own);
-  return IsSameOrBelow(host, own);
+  return IsSameOrBelow(CertifiedHost(url), CertifiedHost("https://" + domain));
 }
 
 /// Empty when the answer names no address.
