@@ -14,7 +14,7 @@ struct HubService {
 
   virtual void AfterInit() {}
   virtual void BeforeTerm() {}
-  /// `now` is the same for everybody in one tick.
+  /// `now` is no earlier than what others have noted in the same tick, such as when a reply came.
   virtual void OnIdle(Welm::Time /*now*/) {}
   virtual void NetworkChanged(bool /*up*/) {}
   /// In every tick until a new web session id has been seen in use: send what waits for it.

@@ -158,9 +158,8 @@ void CNVWebService::OnIdle() {
   constexpr auto kTick = e_quro_perfmetrics_Perfmetrics_heartbeat_event_webservice_heartbeat;
   const CWelmPerfTelemetryEventWStack scope("webservice", MetricsHeartBeatEventToString(kTick),
                                             {.heartbeat = kTick});
-  const Welm::Time now = Welm::Time::Now();
   Welm::QuroWorkerFactory::GetDefaultMessageLoop().Drain();
   hasProxyDetectionEnded = false;
-  for (HubService* service : services) service->OnIdle(now);
+  for (HubService* service : services) service->OnIdle(Welm::Time::Now());
   Welm::FlushLog();
 }

@@ -4,6 +4,7 @@
 
 #include "core/sink_list.h"
 #include "tests/support/recording_host.h"
+#include "tests/support/test_clock.h"
 
 namespace {
 
@@ -26,29 +27,34 @@ class ExampleApi : public virtual IExampleAPI {
 };
 
 struct ExampleService : HubService {
-  ExampleService(std::string name, std::string& seen) : m_name(std::move(name)), m_seen(seen) {}
+  ExampleService(std::string name, std::string& seen, TestClock& clock)
+      : m_name(std::move(name)), m_seen(seen), m_clock(clock) {}
   void AfterInit() override { m_seen += "+" + m_name; }
   void BeforeTerm() override { m_seen += "-" + m_name; }
   void OnIdle(Welm::Time now) override {
     m_seen += m_name;
-    m_lastTick = now;
+    EXPECT_EQ(now, Welm::Time::Now()) << "what the last one has noted would seem to lie ahead";
+    m_clock.Advance(Welm::TimeDelta::FromMilliseconds(1));
   }
   void NetworkChanged(bool up) override { m_seen += up ? "^" : "v"; }
 
   std::string m_name;
   std::string& m_seen;
-  Welm::Time m_lastTick;
+  TestClock& m_clock;
 };
 
 class ExampleHub : public CNVWebService, public ExampleApi {
  public:
   explicit ExampleHub(std::string& seen)
-      : ExampleApi(static_cast<HubCore&>(*this)), m_first("a", seen), m_second("b", seen) {
+      : ExampleApi(static_cast<HubCore&>(*this)),
+        m_first("a", seen, m_clock),
+        m_second("b", seen, m_clock) {
     services.push_back(&m_first);
     services.push_back(&m_second);
   }
   ~ExampleHub() override { NotifyBeforeTerm(); }
 
+  TestClock m_clock;
   ExampleService m_first, m_second;
 };
 
@@ -67,7 +73,6 @@ TEST(Hub, JoinsFacesAndDrivesServicesInOrder) {
     hub.NotifyAfterInit();
     hub.NotifyAfterInit();
     hub.OnIdle();
-    EXPECT_EQ(hub.m_first.m_lastTick, hub.m_second.m_lastTick);
     EXPECT_FALSE(hub.NotifyNetworkStateChanged(3, 0));
     EXPECT_TRUE(hub.NotifyNetworkStateChanged(0, 0));
     hub.NotifyBeforeTerm();
