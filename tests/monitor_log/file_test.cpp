@@ -85,6 +85,20 @@ TEST_F(MonitorLogFileTest, OutlivesADiskThatCantBeReadForAWhile) {
   EXPECT_THAT(Stored(), ElementsAre("a", "b"));
 }
 
+TEST_F(MonitorLogFileTest, LeavesNoCopyOnADiskThatTakesNone) {
+  Store({"a"});
+  LogChannel channel(m_hub, &m_server, m_protector);
+  channel.Beat();
+  channel.Beat();
+  BadDisk disk(m_folder.Path());
+  disk.canRename = false;
+  channel.Add("b");
+  m_server.Answer();
+  m_hub.FinishFileJobs();
+  EXPECT_THAT(Stored(), ElementsAre("a"));
+  EXPECT_THAT(Stored("qmonitorlog.bin.new"), IsEmpty());
+}
+
 TEST_F(MonitorLogFileTest, IsLeftAloneByAnUploadThatPrecedesTheLoad) {
   Store({"old"});
   m_protector.SetProtectionSecrets("", "");  // nobody has signed in yet

@@ -58,12 +58,8 @@ FileResult AppendToLogFile(const std::string& path, std::string& text) {
 }
 
 FileResult ReplaceLogFile(const std::string& path, std::string& text) {
-  const std::string next = path + ".new";  // always the same, so that kills leave no trail of files
-  Welm::File file(next, O_WRONLY | O_CREAT | O_TRUNC);
-  const bool replaced = file && file.Write(text) && file.Sync() && file.Close() &&
-                        Welm::Files().Rename(next, path) &&
-                        Welm::Files().SyncFolder(Welm::FolderOf(path));
-  return replaced ? FileResult::Done : FileResult::Failed;
+  // The copy always has the same name, so that kills leave no trail of files.
+  return Welm::ReplaceFile(path, text, 0600, ".new") ? FileResult::Done : FileResult::Failed;
 }
 
 bool qMonitorLogJobEngine::Run(Welm::Worker* worker, FileJob job, std::string text, Done done) {
