@@ -54,6 +54,7 @@ void MonitorLogs::OnIdle(Welm::Time now) {
 }
 
 void MonitorLogs::BeforeTerm() {
+  m_lastTry = {};  // another process may have ended just now
   for (qMonitorLogService& channel : m_channels) channel.WriteRest();
   m_core.worker->Wait();
   m_lock = {};  // for the next process

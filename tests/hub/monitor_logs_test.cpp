@@ -42,6 +42,15 @@ struct MonitorLogsTest : StartedHost {
     return static_cast<NV_webservice::MonitorLogItem&>(*item).GetText();
   }
 
+  std::string Stored() {
+    NV_webservice::QuroCryptoUtilImp protector;
+    protector.SetProtectionSecrets("secret", "");
+    std::string lines, texts;
+    EXPECT_TRUE(Welm::ReadFile(m_folder / "data/imperfmonitorlog.bin", lines));
+    for (const auto& text : NV_webservice::ReadFileLines(lines, protector)) texts += text;
+    return texts;
+  }
+
   TestClock clock{Welm::Time::FromTimeT(1709456707)};
   Hub hub;
   INVWebServiceAPI& api = hub;
@@ -85,7 +94,7 @@ TEST_F(MonitorLogsTest, HasFiveChannels) {
 TEST_F(MonitorLogsTest, KeepsWhatIsLoggedUntilTheEnd) {
   api.SetProtectionSecrets("secret", "");
   const std::string file = m_folder / "data/imperfmonitorlog.bin";
-  std::string lines, texts;
+  std::string lines;
   for (const char* title : {"first", "last"}) {
     EXPECT_TRUE(api.LogMonitorEvent(1, 59, 229, 0, {{149, title}}));
     for (int i = 0; i < 1000 && lines.empty(); ++i) {
@@ -96,12 +105,18 @@ TEST_F(MonitorLogsTest, KeepsWhatIsLoggedUntilTheEnd) {
     }
   }
   hub.NotifyBeforeTerm();
+  EXPECT_THAT(Stored(), testing::AllOf(HasSubstr("\"first\""), HasSubstr("\"last\"")));
+}
 
-  NV_webservice::QuroCryptoUtilImp protector;
-  protector.SetProtectionSecrets("secret", "");
-  ASSERT_TRUE(Welm::ReadFile(file, lines));
-  for (const auto& text : NV_webservice::ReadFileLines(lines, protector)) texts += text;
-  EXPECT_THAT(texts, testing::AllOf(HasSubstr("\"first\""), HasSubstr("\"last\"")));
+TEST_F(MonitorLogsTest, KeepsTheRestAlsoWhenAnotherProcessHasJustEnded) {
+  Welm::File other(m_folder / "data/monitorlog.lock", O_RDWR | O_CREAT);
+  ASSERT_TRUE(other.Lock(false));
+  api.SetProtectionSecrets("secret", "");
+  hub.OnIdle();
+  EXPECT_TRUE(api.LogMonitorEvent(1, 59, 229, 0, {{149, "rest"}}));
+  other.Close();
+  hub.NotifyBeforeTerm();
+  EXPECT_THAT(Stored(), HasSubstr("\"rest\""));
 }
 
 TEST_F(MonitorLogsTest, TakesOverASamplingOnlyWhenItMay) {
