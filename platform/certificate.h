@@ -47,15 +47,15 @@ class CertificateChain {
   const Certificate* LeafCertificate() const { return At(0); }
   /// The authority that signed it; null when the server didn't show it and nobody here knows it.
   const Certificate* IssuerCertificate() const { return At(1); }
+  /// From the server's own towards the root; null behind the last.
+  const Certificate* At(size_t i) const {
+    return i < m_certificates.size() ? &m_certificates[i] : nullptr;
+  }
 
   /// The server's certificate as "key:value;" texts, for questions to the user. Empty without one.
   Welm::CStringT LegacyLeafStringFormat(const Welm::CStringT& serverName, int32_t error) const;
 
  private:
-  const Certificate* At(size_t i) const {
-    return i < m_certificates.size() ? &m_certificates[i] : nullptr;
-  }
-
   std::vector<Certificate> m_certificates;
 };
 

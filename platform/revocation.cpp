@@ -28,9 +28,10 @@ bool IsAbout(const OCSP_SINGLERESP* answer, const Certificate& leaf, const Certi
 }
 
 bool IsSigned(OCSP_BASICRESP* answers, const CertificateChain& chain, X509_STORE* roots) {
-  // The authority itself may have signed; its certificate is not in the answer then.
+  // The authority itself may have signed; its certificate is not in the answer then, nor are those
+  // between it and the root.
   STACK_OF(X509)* known = sk_X509_new_null();
-  sk_X509_push(known, chain.IssuerCertificate()->Get());
+  for (size_t i = 1; chain.At(i); ++i) sk_X509_push(known, chain.At(i)->Get());
   const bool is_signed = OCSP_basic_verify(answers, known, roots, 0) == 1;
   sk_X509_free(known);
   return is_signed;

@@ -10,6 +10,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <stdexcept>
+#include <utility>
 
 #include "tests/support/temp_folder.h"
 
@@ -132,13 +133,15 @@ const CertificateAuthority& CertificateAuthority::Trusted() {
   return authority;
 }
 
-CertificateAuthority::CertificateAuthority()
+CertificateAuthority::CertificateAuthority(const CertificateAuthority* above,
+                                           const std::string& name)
     : m_key(MakeKey()),
       m_server_key(MakeKey()),
-      m_certificate(Draft(m_key.get(), "Test Authority", "Tests", -1, 3650)) {
-  X509_set_issuer_name(m_certificate.get(), X509_get_subject_name(m_certificate.get()));
+      m_certificate(Draft(m_key.get(), name, "Tests", -1, 3650)) {
+  const CertificateAuthority& signer = above ? *above : *this;
+  X509_set_issuer_name(m_certificate.get(), X509_get_subject_name(signer.m_certificate.get()));
   Extend(m_certificate.get(), NID_basic_constraints, "critical,CA:TRUE");
-  X509_sign(m_certificate.get(), m_key.get(), EVP_sha256());
+  X509_sign(m_certificate.get(), signer.m_key.get(), EVP_sha256());
 }
 
 CertificateAuthority::CertificateAuthority(const std::string& folder) : CertificateAuthority() {
@@ -197,20 +200,26 @@ std::string CertificateAuthority::Staple(X509* certificate, ServerIdentity::Stap
   return staple;
 }
 
-OpensslPtr<SSL_CTX> CertificateAuthority::ServerContext(const ServerIdentity& identity) const {
-  const CertificateAuthority& signer = identity.foreign_authority ? Foreign() : *this;
-  const OpensslPtr<X509> certificate = signer.Sign(identity);
+OpensslPtr<SSL_CTX> CertificateAuthority::ServerContext(ServerIdentity identity) const {
+  if (std::exchange(identity.foreign_authority, false)) return Foreign().ServerContext(identity);
+  if (identity.intermediates > 0) {
+    const std::string name = "Intermediate " + std::to_string(identity.intermediates--);
+    OpensslPtr<SSL_CTX> context = CertificateAuthority(this, name).ServerContext(identity);
+    SSL_CTX_add1_chain_cert(context.get(), m_certificate.get());
+    return context;
+  }
 
+  const OpensslPtr<X509> certificate = Sign(identity);
   OpensslPtr<SSL_CTX> context(Must(SSL_CTX_new(TLS_server_method())));
   SSL_CTX_use_certificate(context.get(), certificate.get());
-  SSL_CTX_use_PrivateKey(context.get(), signer.m_server_key.get());
-  SSL_CTX_add1_chain_cert(context.get(), signer.m_certificate.get());
+  SSL_CTX_use_PrivateKey(context.get(), m_server_key.get());
+  SSL_CTX_add1_chain_cert(context.get(), m_certificate.get());
   SSL_CTX_set_max_proto_version(context.get(), identity.newest_tls);
   if (identity.http2) SSL_CTX_set_alpn_select_cb(context.get(), ChooseHttp2, nullptr);
 
   if (identity.staple != ServerIdentity::Staple::None) {
     SSL_CTX_set_ex_data(context.get(), StapleIndex(),
-                        new std::string(signer.Staple(certificate.get(), identity.staple)));
+                        new std::string(Staple(certificate.get(), identity.staple)));
     SSL_CTX_set_tlsext_status_cb(context.get(), SendStaple);
   }
   return context;

@@ -24,6 +24,7 @@ struct ServerIdentity {
   std::string organisation = "Loopback Service";
   bool expired = false;
   bool foreign_authority = false;  // signed by an authority that nobody trusts
+  int intermediates = 0;           // authorities between the root and the server
 
   /// The answer about its revocation that the server sends along. The last three say "good", but
   /// somebody else has signed them, or they are about another certificate, or of last week.
@@ -47,13 +48,15 @@ class CertificateAuthority {
   explicit CertificateAuthority(const std::string& folder);
 
   /// The settings of a server with this identity.
-  OpensslPtr<SSL_CTX> ServerContext(const ServerIdentity& identity) const;
+  OpensslPtr<SSL_CTX> ServerContext(ServerIdentity identity) const;
 
   /// Certificate and key in one file, for a server that is a program of its own.
   void WriteIdentity(const ServerIdentity& identity, const std::string& path) const;
 
  private:
-  CertificateAuthority();  // in memory only
+  /// In memory only. It signs itself when there is none above it.
+  explicit CertificateAuthority(const CertificateAuthority* above = nullptr,
+                                const std::string& name = "Test Authority");
   /// Under the same name as the trusted one, as a forger would have it.
   static const CertificateAuthority& Foreign();
 
