@@ -74,6 +74,7 @@ void Time::Explode(bool local, Exploded& parts) const {
   }
   const time_t t = seconds;
   tm fields{};
+  if (local) tzset();  // people travel; localtime_r may keep the zone of the start
   local ? localtime_r(&t, &fields) : gmtime_r(&t, &fields);
   parts.year = fields.tm_year + 1900;
   parts.month = fields.tm_mon + 1;
@@ -122,6 +123,7 @@ CStringT GetCurrentTimeZone() {
 CStringT GetCurrentTimeZone_DisplayName() {
   const time_t now = Time::Now().ToTimeT();
   tm fields{};
+  tzset();
   localtime_r(&now, &fields);
   return fields.tm_zone ? fields.tm_zone : "UTC";
 }

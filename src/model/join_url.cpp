@@ -1,6 +1,4 @@
 // A meeting's number and time as people read them, and its links.
-#include <ctime>
-
 #include "core/constants.h"
 #include "crypto/encodings.h"
 #include "model/meeting_item.h"
@@ -62,11 +60,11 @@ void CNVMeetingItem::SetDuration(uint32_t minutes) {
 int32_t CNVMeetingItem::IsStartTimeToday() const {
   constexpr int32_t kRecurring = 3;
   if (meetingField20 == kRecurring && !meetingField173) return 0;
-  const time_t times[] = {time_t(Welm::Time::Now().ToTimeT()), time_t(startTime)};
-  tm days[2] = {};
-  for (int i = 0; i < 2; ++i) localtime_r(&times[i], &days[i]);
-  return days[0].tm_mday == days[1].tm_mday && days[0].tm_mon == days[1].tm_mon &&
-         days[0].tm_year == days[1].tm_year;
+  Welm::Time::Exploded today, day;
+  Welm::Time::Now().Explode(true, today);
+  Welm::Time::FromTimeT(startTime).Explode(true, day);
+  return day.day_of_month == today.day_of_month && day.month == today.month &&
+         day.year == today.year;
 }
 
 /// Servers may send any numbers, so it wraps around.

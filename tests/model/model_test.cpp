@@ -3,6 +3,8 @@
 #include <meeting.pb.h>
 #include <profile.pb.h>
 
+#include <cstdlib>
+
 #include "crypto/core/hashes.h"
 #include "model/callout_countries.h"
 #include "model/factory.h"
@@ -10,6 +12,7 @@
 #include "model/user_profile.h"
 #include "qWebService/hub.h"
 #include "tests/support/started_host.h"
+#include "tests/support/test_clock.h"
 
 namespace {
 
@@ -126,6 +129,17 @@ TEST_F(Meetings, ShowTheirNumberInGroups) {
     item.SetMeetingNumber(number);
     EXPECT_EQ(item.GetFormattedMeetingNumber(), text);
   }
+}
+
+TEST_F(Meetings, BeginTodayWhereTheMachineIs) {
+  const TestClock clock(Welm::Time::FromTimeT(1800000000));  // 8:00 UTC
+  CNVMeetingItem item;
+  item.SetStartTime(1800000000 + 8 * 60 * 60);
+  for (const auto& [zone, isToday] : {std::pair("CET-1", 1), {"JST-9", 0}}) {
+    setenv("TZ", zone, 1);
+    EXPECT_EQ(item.IsStartTimeToday(), isToday) << zone;
+  }
+  unsetenv("TZ");
 }
 
 TEST_F(Meetings, KeepChoicesInBits) {

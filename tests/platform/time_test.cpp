@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
-#include <ctime>
 #include <filesystem>
 
 #include "tests/support/temp_folder.h"
@@ -22,15 +21,15 @@ TEST(Time, ExplodesAndComesBack) {
   EXPECT_EQ(parts.millisecond, 123);
   EXPECT_EQ(Time::FromExploded(false, parts), time);
 
-  const char* const zone = "EST5EDT,M3.2.0,M11.1.0";
-  setenv("TZ", zone, 1);
-  tzset();
-  EXPECT_EQ(Welm::GetCurrentTimeZone(), zone);
-  time.Explode(true, parts);
-  EXPECT_EQ(parts.hour, 3) << "in summer";
-  EXPECT_EQ(Time::FromExploded(true, parts), time);
+  // On a journey, the zone changes while the process runs.
+  for (const auto& [zone, hour] : {std::pair("EST5EDT,M3.2.0,M11.1.0", 3), {"JST-9", 16}}) {
+    setenv("TZ", zone, 1);
+    EXPECT_EQ(Welm::GetCurrentTimeZone(), zone);
+    time.Explode(true, parts);
+    EXPECT_EQ(parts.hour, hour) << zone;
+    EXPECT_EQ(Time::FromExploded(true, parts), time);
+  }
   unsetenv("TZ");
-  tzset();
 
   parts.month = 2;
   parts.day_of_month = 31;

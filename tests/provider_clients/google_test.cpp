@@ -122,7 +122,6 @@ TEST_F(GoogleClient, GetsNewTokensFromTheProductsServer) {
 
 TEST_F(GoogleClient, ListsEvents) {
   setenv("TZ", "Europe/Helsinki", 1);
-  tzset();
   const TestClock clock(Welm::Time::FromTimeT(1709591400));  // 2024-03-05 00:30 there
   web.On("", {.body = R"({"accessRole":"owner","nextSyncToken":"s","items":[
       {"id":"1","start":{"date":"2024-03-05"},"end":{"date":"2024-03-06"},
@@ -160,7 +159,6 @@ TEST_F(GoogleClient, ListsEvents) {
   }
   EXPECT_THAT(web.Requests().back().target, HasSubstr("?timeZone=UTC&syncToken=s=%2B&"));
   unsetenv("TZ");
-  tzset();
 }
 
 TEST_F(GoogleClient, TakesNoPasswordOfOneEntryToAnother) {
