@@ -7,6 +7,8 @@
 #include <memory>
 #include <mutex>
 
+#include "platform/files.h"
+
 namespace Welm {
 namespace {
 
@@ -117,7 +119,13 @@ CStringT GetCurrentTimeZone() {
     const size_t at = path.find(kZones);
     if (at != path.npos) return path.substr(at + kZones.size());
   }
-  return "UTC";
+
+  // Where it is a copy of one, the name may stand beside it.
+  std::string name;
+  const bool isFile = isNoLink == std::errc::invalid_argument;
+  if (isFile) ReadFile(std::filesystem::path(zone).replace_filename("timezone"), name);
+  name = name.substr(0, name.find('\n'));
+  return name.empty() ? "UTC" : name;
 }
 
 CStringT GetCurrentTimeZone_DisplayName() {

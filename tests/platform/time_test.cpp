@@ -4,6 +4,7 @@
 
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 
 #include "tests/support/temp_folder.h"
 
@@ -39,12 +40,16 @@ TEST(Time, ExplodesAndComesBack) {
 TEST(Time, ZonesHaveTheirNameHoweverTheyAreSet) {
   const TempFolder folder;
   std::filesystem::create_symlink("/usr/share/zoneinfo/Asia/Tokyo", folder / "localtime");
+  std::ofstream(folder / "copy") << "TZif";
+  std::ofstream(folder / "timezone") << "Asia/Seoul\n";
   const std::string ofMachine = Welm::GetCurrentTimeZone();
   const std::pair<std::string, std::string> kCases[] = {
       {"Europe/Berlin", "Europe/Berlin"},
       {":Europe/Berlin", "Europe/Berlin"},
       {"/usr/share/zoneinfo/Europe/Berlin", "Europe/Berlin"},
       {":" + folder / "localtime", "Asia/Tokyo"},
+      {":" + folder / "copy", "Asia/Seoul"},
+      {":" + folder / "missing", "UTC"},
       {":/etc/localtime", ofMachine},
       {"/nowhere", "UTC"},
       {"", "UTC"},
