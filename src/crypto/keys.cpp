@@ -114,7 +114,8 @@ bool QuroCryptoUtilImp::VerifySignature(const CStringT& data, const CStringT& si
 bool QuroCryptoUtilImp::GenerateKeyPairAndCSR(int keyKind, const CStringT& commonName,
                                               const CStringT& passPhrase, CStringT& request,
                                               CStringT& key) {
-  if (commonName.empty() || passPhrase.empty()) return false;
+  // OpenSSL reads no key with a longer pass phrase.
+  if (commonName.empty() || passPhrase.empty() || passPhrase.size() > PEM_BUFSIZE) return false;
   RAND_seed(commonName.data(), int(commonName.size()));
   RAND_seed(passPhrase.data(), int(passPhrase.size()));
 

@@ -100,6 +100,7 @@ TEST_F(Keys, RequestsAndKeysAreReadable) {
   CStringT request, key;
   EXPECT_FALSE(m_util.GenerateKeyPairAndCSR(3, "alice@x", kPassPhrase, request, key));
   EXPECT_FALSE(m_util.GenerateKeyPairAndCSR(1, "alice@x", "", request, key));
+  EXPECT_FALSE(m_util.GenerateKeyPairAndCSR(1, "alice@x", CStringT(1025, 'p'), request, key));
 }
 
 TEST_F(Keys, IssuedCertificates) {
