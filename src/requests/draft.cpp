@@ -14,7 +14,7 @@ using namespace NV_webservice::httprequest;
 namespace {
 
 /// Characters besides letters and digits that mean nothing special there.
-constexpr std::string_view kInSegment = "-._~!$&'()*+,;=:@";
+constexpr std::string_view kInSegment = "-._~!$&'()*+,=:@";  // many servers drop what follows ";"
 constexpr std::string_view kInQueryValue = "-._~!$'()*,;=:@/?";  // to servers, "+" is a blank
 
 bool IsEscape(std::string_view text) {

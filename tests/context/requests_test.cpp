@@ -32,6 +32,7 @@ TEST_F(Requests, KeepOutsideTextsInTheirPlace) {
       {"42_a-b.c~d", "https://h/file/42_a-b.c~d/x"},
       {"user@host:1=", "https://h/file/user@host:1=/x"},
       {"a/b?c#d", "https://h/file/a%2Fb%3Fc%23d/x"},
+      {"..;a", "https://h/file/..%3Ba/x"},  // many servers cut a segment at ";"
       {"a%2Fb \xC3\xA4\r\n", "https://h/file/a%252Fb%20%C3%A4%0D%0A/x"},
       {"..", "refused"},
       {".", "refused"},
@@ -44,7 +45,7 @@ TEST_F(Requests, KeepOutsideTextsInTheirPlace) {
   for (const auto& [text, expected] : kSegments) EXPECT_EQ(segment(text), expected) << text;
 
   const std::pair<const char*, const char*> kGivenSegments[] = {
-      {"a%2Fb%25 c", "https://h/file/a%2Fb%25%20c/x"},
+      {"a%2Fb%25 c;d", "https://h/file/a%2Fb%25%20c%3Bd/x"},
       {"100%.png", "https://h/file/100%25.png/x"},  // else servers refuse the whole address
       {"5%2", "https://h/file/5%252/x"},
       {"%2e%2E", "refused"},
