@@ -117,10 +117,10 @@ TEST_F(Calls, KeepTheUserUndisturbed) {
   web.InTurn("/unregister", {{.body = "unread"}, {.status = 404}});
   for (const char* expected :
        {"OnUnregisterQpnsMobile(0)", "OnUnregisterQpnsMobile(100000404); OnRequestIssue(4, 404)"}) {
-    ASSERT_TRUE(api.UnregisterQpnsMobile(web.Url(), "pc 1", "ann", id));
+    ASSERT_TRUE(api.UnregisterQpnsMobile(web.Url(), "pc 1%2B", "ann", id));
     EXPECT_EQ(Heard(), expected);
   }
-  EXPECT_EQ(Written(web.Requests().back()), "/unregister?res=pc%201 <user: ann>");
+  EXPECT_EQ(Written(web.Requests().back()), "/unregister?res=pc%201%2B <user: ann>");
 }
 
 TEST_F(Calls, ReadOptionsOfTheProfile) {

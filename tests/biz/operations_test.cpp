@@ -92,7 +92,7 @@ TEST_F(BizOperations, OfTimeAndPolls) {
   };
   using Star = qStarPollRequestHandler;
   const auto poll = [](Star& r, Own own) {
-    r.m_pollingServer = own, r.m_tk = "t", r.m_surveyId = "s", r.m_pollPathId = "p/1";
+    r.m_pollingServer = own, r.m_tk = "t%2B", r.m_surveyId = "s", r.m_pollPathId = "p/1%2B";
   };
   const auto starred = [](const Star& r) { return Shown(r.m_status, r.m_result); };
   Expect({
@@ -117,11 +117,11 @@ TEST_F(BizOperations, OfTimeAndPolls) {
           Bytes<PollingResponse>([](auto& m) { m.add_pollings()->set_elapsetime(12); }),
           [](const auto& r) { return Shown(r.m_elapseTime); }, "12"),
       When<Star>(Op::StarPoll, poll,
-                 "POST /client/rest/poll/star_poll/p%2F1/v2?tk=t "
+                 "POST /client/rest/poll/star_poll/p%2F1%2B/v2?tk=t%2B "
                  R"({"fromModule":"0","surveyId":"s","utk":""})",
                  R"({"status":true,"result":true})", starred, "true,true"),
       When<Star>(Op::UnStarPoll, poll,
-                 "POST /client/rest/poll/unstar_poll/p%2F1/v2?tk=t "
+                 "POST /client/rest/poll/unstar_poll/p%2F1%2B/v2?tk=t%2B "
                  R"({"fromModule":"0","surveyId":"s","utk":""})",
                  "{}", starred, "false,false"),
   });

@@ -44,7 +44,8 @@ TEST_F(SmallCalls, PollAnswersTellWhoHasChosenWhat) {
   const auto fill = [](Call& r) {
     r.m_firstId = "a/b";
     r.m_secondId = "2%2B";
-    r.m_tk = "t&k";
+    r.m_tk = "t&k%2B";
+    r.m_utk = "u%2B";
     r.m_questionType = 1;
   };
   web.On("/client/rest/poll/result/a%2Fb/2%2B",
@@ -56,7 +57,8 @@ TEST_F(SmallCalls, PollAnswersTellWhoHasChosenWhat) {
     EXPECT_THAT(r.m_results[0].userIds, testing::ElementsAre("u1", "u2"));
   });
   EXPECT_EQ(Last(),
-            "GET /client/rest/poll/result/a%2Fb/2%2B?tk=t%26k&utk=&questionType=1&questionOrder=0");
+            "GET /client/rest/poll/result/a%2Fb/2%2B?tk=t%26k%2B&utk=u%2B"
+            "&questionType=1&questionOrder=0");
 
   web.On("/client/rest/poll/result/a%2Fb/2%2B", {.body = "<html>"});
   Send<Call>(fill, [](Call& r) { EXPECT_EQ(r.m_success * 100 + r.m_resultCode, 5); });
@@ -83,11 +85,13 @@ TEST_F(SmallCalls, AnInvitationTravelsAsAMessage) {
         r.m_toCountryCode = "44";
         r.m_toNumber = "2079460000";
         r.m_content = "Join";
+        r.m_uid = "a%2B";
+        r.m_aid = "c%2B";
       },
       [](Call& r) { EXPECT_EQ(r.m_messageId, "m1"); });
   EXPECT_EQ(Last(),
-            "POST /conf/invite/sms?uid=&aid=&mn=0 0a045a02746bca01220a01311207353535303130301a0234"
-            "34220a323037393436303030302a044a6f696e");
+            "POST /conf/invite/sms?uid=a%2B&aid=c%2B&mn=0 0a045a02746bca01220a01311207353535303130"
+            "301a023434220a323037393436303030302a044a6f696e");
 
   reply.clear_meeting();
   reply.set_result(0);
@@ -143,18 +147,18 @@ TEST_F(SmallCalls, AClipIsStartedUploadedAndEnded) {
   using Upload = qQuroClipsUploadRequestEntity;
   const auto segment = [&](Upload& r) {
     r.m_baseUrl = web.Url("/");
-    r.m_clipId = "a&b";
+    r.m_clipId = "a&b%2B";
     r.m_partFileName = "7.ts";
     r.m_segments = {{7, 2.5, "bytes"}, {8, 1, "more"}};
   };
   Send<Upload>(segment);
   EXPECT_EQ(Last(),
-            "PUT /v1/client/clips/segment?seq=7&id=a%26b [ts=bytes&tsinfo={\"duration\":2.5}]");
+            "PUT /v1/client/clips/segment?seq=7&id=a%26b%2B [ts=bytes&tsinfo={\"duration\":2.5}]");
   EXPECT_EQ(Emit<Upload>([&](Upload& r) { segment(r), r.m_segments[0].data.clear(); }), 0);
 
   using End = qQuroClipsRequestEntity;
-  Send<End>([&](End& r) { r.m_baseUrl = web.Url("/"), r.m_clipId = "c1"; });
-  EXPECT_EQ(Last(), "POST /v1/client/clips/end?id=c1");
+  Send<End>([&](End& r) { r.m_baseUrl = web.Url("/"), r.m_clipId = "c1%2B"; });
+  EXPECT_EQ(Last(), "POST /v1/client/clips/end?id=c1%2B");
 }
 
 TEST_F(SmallCalls, AContactNeedsWhatItIsKnownBy) {

@@ -300,20 +300,20 @@ TEST_F(WrittenRequests, OfRoomsAndEvents) {
       [](auto& r) {
         r.m_kind = RoomListRequest::kRooms;
         r.m_pageSize = 50;
-        r.m_nextPageToken = "n";
+        r.m_nextPageToken = "n%3D";
         r.m_bearerToken = "b";
       },
-      "GET https://api.example/v2/rooms?type=QuroRoom&page_size=50&next_page_token=n"));
+      "GET https://api.example/v2/rooms?type=QuroRoom&page_size=50&next_page_token=n%3D"));
   cases.push_back(When<RoomListRequest>([](auto& r) { r.m_bearerToken = "b"; },
                                         "GET https://api.example/v2/rooms?page_size=0"));
   cases.push_back(When<RoomConnectionInfoRequest>(
       [](auto& r) {
         r.m_way = RoomConnectionInfoRequest::kInternet;
-        r.m_roomId = "a/b";
-        r.m_deviceId = "d";
+        r.m_roomId = "a/b%2B";
+        r.m_deviceId = "d%2B";
         r.m_bearerToken = "b";
       },
-      "GET https://api.example/v2/rooms/a%2Fb/sdk_connection_info?type=WAN&device_id=d"));
+      "GET https://api.example/v2/rooms/a%2Fb%2B/sdk_connection_info?type=WAN&device_id=d%2B"));
   cases.push_back(When<CalendarEventsQueryRequest>(
       [](auto& r) { r.m_clientId = "a b"; },
       "GET https://web.example/nws/calendar/1.0/events?clientId=a%20b"));
@@ -397,6 +397,9 @@ TEST_F(WrittenRequests, OfBrandingAndNotices) {
   cases.push_back(When<MarketNoticeBannerCloseRequest>(
       [](auto& r) { r.m_noticeType = "t"; },
       "POST https://web.example/marketnotice/client/banner/close?id=&type=t [cv=6.1 (2)]"));
+  cases.push_back(When<MarketNoticeBannerCloseRequest>(
+      [](auto& r) { r.m_noticeId = "n%2B"; },
+      "POST https://web.example/marketnotice/client/banner/close?id=n%2B [cv=6.1 (2)]"));
   cases.push_back(When<MarketNoticeDialogRequest>(
       [](auto& r) { r.m_dialogType = "d"; },
       "POST https://web.example/marketnotice/client/dialog [cv=6.1 (2)] <dialogType: d>"));

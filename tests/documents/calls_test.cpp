@@ -219,9 +219,9 @@ TEST_F(CloudTest, SendsEveryCallAndReadsEveryReply) {
   uint32_t status = 0;
   Text trackingId, id;
   web.On("", {.status = 404, .headers = {"x-qm-trackingid: x"}});
-  ASSERT_TRUE(service.PingDCS(agent, "a/b", id));
+  ASSERT_TRUE(service.PingDCS(agent, "a/b%2B", id));
   EXPECT_EQ(Hear(), "OnPingDCS(5004)");
-  EXPECT_EQ(web.Requests().back().target, "/dcs/ping/a/b");
+  EXPECT_EQ(web.Requests().back().target, "/dcs/ping/a/b%2B");
   EXPECT_EQ(service.GetLastReplyInfo(trackingId, status), 404);
   EXPECT_EQ(trackingId + std::to_string(status), "x404");
 }

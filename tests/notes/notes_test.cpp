@@ -82,7 +82,7 @@ TEST_F(NotesTest, GetsTokens) {
 TEST_F(NotesTest, AreSharedInMeetings) {
   service.Open();
   const NotesCollaborationParams good{
-      .m_noteId = "a/b", .m_confId = "c", .m_user = 7, .m_notesMeetingValue = "v"};
+      .m_noteId = "a/b%2B", .m_confId = "c", .m_user = 7, .m_notesMeetingValue = "v"};
   Text id;
   EXPECT_FALSE(service.GetStartCollaborationRequest(good, id));  // without the key of the meeting
   service.SetQmkToken("k");
@@ -94,7 +94,7 @@ TEST_F(NotesTest, AreSharedInMeetings) {
   ASSERT_TRUE(service.GetStartCollaborationRequest(good, id));
   EXPECT_EQ(Hear(), "200 ");
   const ReceivedRequest request = web.Requests().back();
-  EXPECT_EQ(request.method + " " + request.target, "POST /api/v1/notes/a%2Fb/conference");
+  EXPECT_EQ(request.method + " " + request.target, "POST /api/v1/notes/a%2Fb%2B/conference");
   EXPECT_EQ(request.Header("notes-meeting"), "v");
   EXPECT_EQ(request.body,
             R"({"bo_tk":"","confId":"c","conftoken":"","email":"","is100Bo":false,"isbo":false,)"

@@ -86,7 +86,7 @@ bool AccountCalls::UnregisterQpnsMobile(const Text& server, const Text& resource
                 Post(m_hub.context, server, "unregister", kUnregistration)
                     .Needs(resource)
                     .Needs(user)
-                    .Query("res", resource)
+                    .Query("res", AsGiven(resource))
                     .Header("user", user)
                     .Version());
 }

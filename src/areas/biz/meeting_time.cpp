@@ -48,9 +48,9 @@ void ReadElapseTime(qMeetAppGetElapseTimeRequestEntity& r, const PollingResponse
 
 RequestPtr AskStar(HubCore& core, const qStarPollRequestHandler& r, const char* path) {
   return ToOwnDomain(core, kPost, r.m_pollingServer, path)
-      .Segment(Escaped(r.m_pollPathId))
+      .Segment(AsGiven(r.m_pollPathId))
       .Path("v2")
-      .Query("tk", r.m_tk.View())
+      .Query("tk", AsGiven(r.m_tk.View()))
       .Json(Welm::ObjectOf({{"surveyId", r.m_surveyId},
                             {"fromModule", std::to_string(r.m_fromModule)},
                             {"utk", r.m_utk.Reveal()}}))

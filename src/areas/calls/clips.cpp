@@ -63,7 +63,7 @@ struct UploadSegment final : BusinessCall<qQuroClipsUploadRequestEntity> {
     times["duration"] = segment.seconds;
     return ToClips(m_context, kPut, m_record, "v1/client/clips/segment")
         .Query("seq", segment.sequence)
-        .Query("id", m_record.m_clipId)
+        .Query("id", AsGiven(m_record.m_clipId))
         .Param("tsinfo", Welm::CStringT(Welm::WriteJson(times)))
         .With(&CNVWebServiceContext::AddClientID2Header)
         .FormBytes("ts", m_record.m_partFileName, "video/mp2t", segment.data)
@@ -86,7 +86,7 @@ struct FinishClip final : BusinessCall<qQuroClipsRequestEntity> {
     const bool isCancel = m_record.m_entityType == qQuroClipsRequestEntity::kCancel;
     return ToClips(m_context, kPost, m_record,
                    isCancel ? "v1/client/clips/cancel" : "v1/client/clips/end")
-        .Query("id", m_record.m_clipId)
+        .Query("id", AsGiven(m_record.m_clipId))
         .Finish();
   }
 };

@@ -25,8 +25,8 @@ struct SmsInvitation final : BusinessCall<qInviteToCallBySMSRequestEntity> {
     const Welm::CStringT token = m_context.ForServer(m_context.GetWebServerURL(), m_record.m_token);
     if (!token.empty()) message.mutable_meeting()->set_token(Utf8(token));
     return Post(m_context, "conf/invite/sms", kEmitterRequest)
-        .Query("uid", m_record.m_uid)
-        .Query("aid", m_record.m_aid)
+        .Query("uid", AsGiven(m_record.m_uid))
+        .Query("aid", AsGiven(m_record.m_aid))
         .Query("mn", m_record.m_meetingNumber)
         .Proto(message)
         .NoCommonHeaders()

@@ -185,7 +185,7 @@ void ReadBanner(MarketNoticeBannerRequest& r, const Response& reply) {
 RequestPtr CreateMarketNoticeBannerCloseRequest(CNVWebServiceContext& context,
                                                 MarketNoticeBannerCloseRequest& r) {
   Draft draft = Post(context, "marketnotice/client/banner/close");
-  draft.Query("id", r.m_noticeId);
+  draft.Query("id", AsGiven(r.m_noticeId));
   if (!r.m_noticeType.empty()) draft.Query("type", r.m_noticeType);
   return draft.Version().Finish();
 }

@@ -133,7 +133,7 @@ RequestPtr CreateRoomListRequest(CNVWebServiceContext& context, RoomListRequest&
   Draft draft = Get(context, g_ApiServiceHost, "v2/rooms");
   if (r.m_kind > 0 && r.m_kind < std::ssize(kKinds)) draft.Query("type", kKinds[r.m_kind]);
   draft.Needs(r.m_bearerToken).Query("page_size", r.m_pageSize);
-  if (!r.m_nextPageToken.empty()) draft.Query("next_page_token", r.m_nextPageToken);
+  if (!r.m_nextPageToken.empty()) draft.Query("next_page_token", AsGiven(r.m_nextPageToken));
   return draft.Bearer(r.m_bearerToken.Reveal()).NoCommonHeaders().Finish();
 }
 
@@ -161,11 +161,11 @@ void ReadRoomList(RoomListRequest& r, Reply& reply) {
 RequestPtr CreateRoomConnectionInfoRequest(CNVWebServiceContext& context,
                                            RoomConnectionInfoRequest& r) {
   Draft draft = Get(context, g_ApiServiceHost, "v2/rooms");
-  draft.Needs(r.m_bearerToken).RefuseIf(r.m_way == 0).Segment(r.m_roomId);
+  draft.Needs(r.m_bearerToken).RefuseIf(r.m_way == 0).Segment(AsGiven(r.m_roomId));
   draft.Path("sdk_connection_info");
   if (r.m_way == RoomConnectionInfoRequest::kLocalNetwork) draft.Query("type", "LAN");
   if (r.m_way == RoomConnectionInfoRequest::kInternet) {
-    draft.Query("type", "WAN").Query("device_id", r.m_deviceId);
+    draft.Query("type", "WAN").Query("device_id", AsGiven(r.m_deviceId));
   }
   return draft.Bearer(r.m_bearerToken.Reveal()).NoCommonHeaders().Finish();
 }

@@ -74,7 +74,7 @@ int32_t CQuroCloudDocumentService::PingDCS(const Text& host, const Text& suffix,
   Text segment;
   for (int next = suffix.Tokenize('/', 0, segment); next;
        next = suffix.Tokenize('/', next, segment)) {
-    if (!segment.empty()) draft.Segment(segment);
+    if (!segment.empty()) draft.Segment(AsGiven(segment));
   }
   return Send(draft.Finish(), id);
 }

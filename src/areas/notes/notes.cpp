@@ -84,7 +84,7 @@ bool CQuroNotesWebService::GetStartCollaborationRequest(const NotesCollaboration
   return LogAndSubmit(
       m_core, "GetStartCollaborationRequest",
       Post(m_core.context, m_core.context.Announce(GetNotesDomain(true)), kNotes, kCollaboration)
-          .Segment(p.m_noteId)
+          .Segment(AsGiven(p.m_noteId))
           .Segment("conference")
           .RefuseIf(!m_isOpen || !p.m_user)
           .Needs(p.m_confId)
