@@ -156,7 +156,6 @@ int32_t ParseEventListData(std::string_view body, Text& nextLink,
   if (!list.isArray()) return ResultCode::kIncomplete;
 
   const size_t known = events.size();
-  events.reserve(known + list.size());
   for (const Json::Value& element : list) {
     if (ParseEventItem(element, events.emplace_back())) events.pop_back();
   }
