@@ -46,7 +46,10 @@ class KeptLines {
     return all;
   }
 
-  void Reset() { m_first = m_used = 0; }
+  void ForgetUntil(uint64_t end) {
+    while (m_used > 0 && m_end - m_used < end) DropOldest();
+  }
+  uint64_t End() const { return m_end; }
 
  private:
   struct Header {
@@ -68,6 +71,7 @@ class KeptLines {
     memcpy(m_ring.get() + at, bytes.data(), before);
     memcpy(m_ring.get(), bytes.data() + before, bytes.size() - before);
     m_used += bytes.size();
+    m_end += bytes.size();
   }
 
   void Get(size_t offset, char* bytes, size_t length) const {
@@ -80,6 +84,7 @@ class KeptLines {
   std::unique_ptr<char[]> m_ring;
   size_t m_first = 0;
   size_t m_used = 0;
+  uint64_t m_end = 0;  // of all that was ever put in
 };
 
 /// "2026-12-22 18:46:15.123 ": only the milliseconds change within a second.
@@ -168,9 +173,10 @@ void FlushLog() {
   log.WriteFile();
 }
 
-std::string DumpLog() {
+std::string DumpLog(uint64_t* end) {
   State& log = TheLog();
   std::lock_guard lock(log.mutex);
+  if (end) *end = log.kept.End();
   return log.kept.Dump([](int) { return true; });
 }
 
@@ -180,10 +186,10 @@ std::string DumpLog(int module) {
   return log.kept.Dump([module](int of) { return of == module; });
 }
 
-void ResetLog() {
+void ResetLog(uint64_t end) {
   State& log = TheLog();
   std::lock_guard lock(log.mutex);
-  log.kept.Reset();
+  log.kept.ForgetUntil(end);
 }
 
 }  // namespace Welm

@@ -7,6 +7,7 @@
 #include <atomic>
 #include <charconv>
 #include <concepts>
+#include <cstdint>
 #include <cstring>
 #include <string>
 #include <string_view>
@@ -85,9 +86,10 @@ void Log(LogLevel level, const Pieces&... pieces) {
 bool OpenLogFile(const std::string& path);
 void FlushLog();
 
-/// What memory holds: everything, or the lines of one module.
-std::string DumpLog();
+/// What memory holds: everything, or the lines of one module. With its `end`, ResetLog leaves what
+/// others have logged since.
+std::string DumpLog(uint64_t* end = nullptr);
 std::string DumpLog(int module);
-void ResetLog();
+void ResetLog(uint64_t end = UINT64_MAX);
 
 }  // namespace Welm

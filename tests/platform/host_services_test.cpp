@@ -220,10 +220,12 @@ TEST_F(HostServices, LinesOfTheLogTellTheirTime) {
                                                   .millisecond = 987}));
   Welm::ResetLog();
   Welm::Log(Welm::LogLevel::Info, "first");
+  uint64_t end = 0;
+  EXPECT_EQ(Welm::DumpLog(&end), "2026-12-22 18:46:15.987 INFO first\n");
   clock.Advance(Welm::TimeDelta::FromMilliseconds(36));
   Welm::Log(Welm::LogLevel::Info, "second");
-  EXPECT_EQ(Welm::DumpLog(),
-            "2026-12-22 18:46:15.987 INFO first\n2026-12-22 18:46:16.023 INFO second\n");
+  Welm::ResetLog(end);
+  EXPECT_EQ(Welm::DumpLog(), "2026-12-22 18:46:16.023 INFO second\n") << "logged since";
   Welm::ResetLog();
 }
 

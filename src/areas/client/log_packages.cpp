@@ -62,6 +62,13 @@ bool PackText(std::string_view text, const Text& path) {
   return package.Write(text) && package.Finish();
 }
 
+bool PackMemoryLog(const Text& path) {
+  uint64_t end = 0;
+  const bool isPacked = PackText(Welm::DumpLog(&end), path);
+  if (isPacked) Welm::ResetLog(end);
+  return isPacked;
+}
+
 int64_t SizeOf(const Text& path) {
   return Welm::File(path, O_RDONLY).Size();
 }
@@ -154,11 +161,7 @@ bool ClientLogs::DumpMemLogAndUpload(const MemLogUploadParams_s& params, Text& r
   const Text& name = params.preferredName.empty() ? params.name : params.preferredName;
   const Text package = InLogFolder(kMemoryLogPrefix + name + "_" + id + StampOf(s_counter) +
                                    (params.kind == kSignIn ? "Login" : "JMF") + "_macos_.log.zip");
-  const auto pack = [package] {
-    const bool isPacked = PackText(Welm::DumpLog(), package);
-    if (isPacked) Welm::ResetLog();
-    return isPacked;
-  };
+  const auto pack = [package] { return PackMemoryLog(package); };
   if (MayUploadMemoryLogs()) return PackAndSend("memlog", package, pack, requestId);
   Text path = package;
   if (pack()) Seal(path);
@@ -185,8 +188,7 @@ bool ClientLogs::PackagePbxClientLog(const Text& path, Text& requestId, const Te
 
 bool ClientLogs::PackageAllLogs(const Text& path, int32_t encrypt) {
   Text package = path + ".zip";
-  if (path.empty() || !PackText(Welm::DumpLog(), package)) return false;
-  Welm::ResetLog();
+  if (path.empty() || !PackMemoryLog(package)) return false;
   return !encrypt || Seal(package);
 }
 
