@@ -66,8 +66,7 @@ bool QuroSessionMgr::UpdateWebSessionState(const Welm::CSensitiveStringT& carrie
     // The id has been in use, so its announced end says no more than the servers do.
     if (isNew) session.m_expiry = {};
     // The first who waits decides how long all of them do: others may keep coming for ever.
-    const bool othersWait =
-        session.m_state == CQuroSessionMemo::kInUse && session.m_stateTime != Welm::Time();
+    const bool othersWait = !isNew && session.m_stateTime != Welm::Time();
     if (!othersWait) session.m_stateTime = Welm::Time::Now();
     session.m_state = CQuroSessionMemo::kInUse;
   }

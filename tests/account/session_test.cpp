@@ -134,6 +134,19 @@ TEST_F(Sessions, AreRenewedAlsoAfterASignInThatBringsNoNewKey) {
   EXPECT_EQ(core.session.GetMemo(kWebSessionMemo).m_value.View(), "k2");
 }
 
+TEST_F(Sessions, EndWhatWaitsForAKeyAlsoWhenNobodyKnowsTheNextAddress) {
+  TestClock clock;
+  SignIn("k1");
+  web.On("/user/getqak", Result(7));
+  Call();
+  HearUntil("OnWebSessionTokens(7");
+  web.On("/login", Result(1006));
+  ASSERT_TRUE(Login());
+  HearUntil("OnLoginResult(1006)");
+  clock.Advance(Welm::TimeDelta::FromSeconds(301));
+  EXPECT_THAT(HearUntil("OnMFACode"), testing::Contains("OnMFACode(5003)"));
+}
+
 TEST_F(Sessions, TellHowARenewalHasFailed) {
   SignIn("k1");
   const struct {

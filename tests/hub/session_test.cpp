@@ -417,12 +417,12 @@ TEST_F(SessionTimes, WhatWaitsEndsAlsoWhenTheRenewalHasFailed) {
   for (const char* const id : {"r1", "r2", "r3"}) {
     core.session.OnRequestDone(
         *Post(core.context, "https://127.0.0.1", "a", kOrdinary).Id(id).Finish());
-    Memo().m_refreshRunning = 0;  // its reply brought nothing
+    Memo().m_refreshRunning = 0;               // its reply brought nothing
+    Memo().m_state = CQuroSessionMemo::kNone;  // a sign-in has failed meanwhile
     Tick();
     EXPECT_THAT(side.results, IsEmpty());
     Pass(101);
   }
-  Memo().m_state = CQuroSessionMemo::kNone;  // a sign-in has failed meanwhile
   Tick();
   EXPECT_EQ(side.results.size(), 3u) << "others who keep coming don't put it off";
 }

@@ -233,7 +233,8 @@ void RememberUser(User& user, const Response& reply) {
 /// False when a sink has signed the user out meanwhile.
 bool TakeKeys(HubCore& hub, const CHttpRequest& request, const Response& reply) {
   if (reply.result() == kUnknownAccount) {
-    hub.user.keys = {};
+    // Emptied, not replaced: they know since when calls wait for a new one.
+    for (CQuroSessionMemo& key : hub.user.keys) key.Set({}, {});
     hub.user.keyService = {};
     return true;
   }
