@@ -134,6 +134,18 @@ TEST_F(Sessions, AreRenewedAlsoAfterASignInThatBringsNoNewKey) {
   EXPECT_EQ(core.session.GetMemo(kWebSessionMemo).m_value.View(), "k2");
 }
 
+TEST_F(Sessions, AreRenewedWithTheWebTokenThatCameLast) {
+  web.On("/user/setpwd", {.body = Welcome("k1").SerializeAsString()});
+  Welm::CStringT id;
+  ASSERT_TRUE(api.SetPassword(0, "ann@example.com", "pw", "code", "", "", id));
+  HearUntil("OnLoginResult(0)");
+  EXPECT_EQ(core.user.id, "user-k1");
+  web.On("/user/getqak", {.body = Welcome("k2").SerializeAsString()});
+  ASSERT_TRUE(api.RefreshWebSessionIDIfDue());
+  HearUntil("OnWebTokenChanged");
+  EXPECT_EQ(web.Requests("/user/getqak").back().Field("tk"), "web-k1");
+}
+
 TEST_F(Sessions, EndWhatWaitsForAKeyAlsoWhenNobodyKnowsTheNextAddress) {
   TestClock clock;
   SignIn("k1");

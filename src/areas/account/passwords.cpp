@@ -45,6 +45,7 @@ void SignIn(const ClassicReply& r) {
   Append(reply.althosts(), result.altHosts);
   ReadHosts(reply, result);
 
+  RememberUser(hub.user, reply);
   const AccessKeys keys = TakeAccessKeys(hub, r.request, reply);
   if (!hub.user.Owns(r.request)) return;  // a sink has signed out
   if (!keys.qak.IsEmpty()) hub.sinks.Notify(&Sink::OnWebSessionIDChanged, keys.qak);
@@ -61,7 +62,7 @@ Passwords::Passwords(Account& account) : m_hub(account.hub) {
       if (r.code != 0 || r.hub.user.HasSignedInSince(request)) return;
       if (!r.hub.context.Trusts(request)) return;  // in the clear, anybody may have answered
       BeginStay(account, request, r.message);
-      SignIn(r);
+      if (r.hub.user.Owns(request)) SignIn(r);  // else a sink has signed out
     });
   });
 }

@@ -220,16 +220,6 @@ void ReadMeeting(const Response& reply, LoginResult_s& r) {
 
 // What it changes.
 
-void RememberUser(User& user, const Response& reply) {
-  if (!reply.has_profile()) return;
-  user.id = reply.profile().id();
-  user.accountId = reply.profile().accountid();
-  user.webToken = reply.qurotoken();
-  const std::string* const path =
-      FindOption(reply.profile().keyvaloptions67(), "quromailSetupPath");
-  if (reply.result() == kGood && path) user.quromailSetupPath = *path;
-}
-
 /// False when a sink has signed the user out meanwhile.
 bool TakeKeys(HubCore& hub, const CHttpRequest& request, const Response& reply) {
   if (reply.result() == kUnknownAccount) {
@@ -328,6 +318,16 @@ void BeginStay(Account& account, CHttpRequest& request, const Response& reply) {
   user.signIn = request.m_number;
   user.keys[kWebSessionMemo].m_refreshRunning = 0;  // an earlier renewal comes too late
   account.signedInId = id;
+}
+
+void RememberUser(User& user, const Response& reply) {
+  if (!reply.has_profile()) return;
+  user.id = reply.profile().id();
+  user.accountId = reply.profile().accountid();
+  user.webToken = reply.qurotoken();
+  const std::string* const path =
+      FindOption(reply.profile().keyvaloptions67(), "quromailSetupPath");
+  if (reply.result() == kGood && path) user.quromailSetupPath = *path;
 }
 
 bool ReadSignIn(Account& account, CHttpRequest& request, bool failed) {
