@@ -140,10 +140,28 @@ TEST_F(Sessions, AreRenewedWithTheWebTokenThatCameLast) {
   ASSERT_TRUE(api.SetPassword(0, "ann@example.com", "pw", "code", "", "", id));
   HearUntil("OnLoginResult(0)");
   EXPECT_EQ(core.user.id, "user-k1");
-  web.On("/user/getqak", {.body = Welcome("k2").SerializeAsString()});
+  Response refusal = Welcome("of somebody else");
+  refusal.set_result(1243);  // a code is wanted, too
+  web.On("/login", {.body = refusal.SerializeAsString()});
+  ASSERT_TRUE(Login());
+  HearUntil("OnLoginResult(1243)");
+  for (const auto& [key, token] : {std::pair("k2", "web-k1"), std::pair("k3", "web-k2")}) {
+    web.On("/user/getqak", {.body = Welcome(key).SerializeAsString()});
+    core.session.GetMemo(kWebSessionMemo).m_lastRefreshAttempt = {};
+    ASSERT_TRUE(api.RefreshWebSessionIDIfDue());
+    HearUntil("OnWebTokenChanged");
+    EXPECT_EQ(web.Requests("/user/getqak").back().Field("tk"), token);
+  }
+
+  Gate renewal;
+  web.On("/user/getqak", renewal.Before({.body = Welcome("late").SerializeAsString()}));
+  core.session.GetMemo(kWebSessionMemo).m_lastRefreshAttempt = {};
   ASSERT_TRUE(api.RefreshWebSessionIDIfDue());
+  const UserRecord_s newer{.webToken = "newer"};
+  api.SetWebSessionID("k4", &newer, {});
+  renewal.Open();
   HearUntil("OnWebTokenChanged");
-  EXPECT_EQ(web.Requests("/user/getqak").back().Field("tk"), "web-k1");
+  EXPECT_EQ(core.user.webToken.View(), "newer");
 }
 
 TEST_F(Sessions, EndWhatWaitsForAKeyAlsoWhenNobodyKnowsTheNextAddress) {

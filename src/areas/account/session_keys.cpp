@@ -104,5 +104,11 @@ void SessionKeys::RequestDoneFor_RefreshQAK(Account::CHttpRequest& request, bool
   if (hub.user.Owns(request)) TellConnection(hub, request, *message);
   if (!hub.user.Owns(request)) return;
   hub.sinks.Notify(&Sink::OnWebSessionTokens, message->result(), keys, keys.fileReadQak);
-  if (!keys.webToken.IsEmpty()) hub.sinks.Notify(&Sink::OnWebTokenChanged, keys.webToken);
+  if (keys.webToken.IsEmpty()) return;
+  // Unless the host, or a move to another cluster, has brought a newer one meanwhile.
+  const auto& params = request.GetRequestInfo().params;
+  const auto sent = params.find("tk");
+  const bool isPresent = sent != params.end() && hub.user.webToken == Secret(sent->second);
+  if (isPresent) hub.user.webToken = keys.webToken;
+  hub.sinks.Notify(&Sink::OnWebTokenChanged, keys.webToken);
 }

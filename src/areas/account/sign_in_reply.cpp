@@ -324,10 +324,11 @@ void RememberUser(User& user, const Response& reply) {
   if (!reply.has_profile()) return;
   user.id = reply.profile().id();
   user.accountId = reply.profile().accountid();
+  if (reply.result() != kGood) return;
   user.webToken = reply.qurotoken();
   const std::string* const path =
       FindOption(reply.profile().keyvaloptions67(), "quromailSetupPath");
-  if (reply.result() == kGood && path) user.quromailSetupPath = *path;
+  if (path) user.quromailSetupPath = *path;
 }
 
 bool ReadSignIn(Account& account, CHttpRequest& request, bool failed) {
