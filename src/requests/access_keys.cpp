@@ -44,8 +44,9 @@ AccessKeys TakeAccessKeys(HubCore& hub, const NV_webservice::httprequest::CHttpR
   if (reply.has_qurotoken()) keys.webToken = reply.qurotoken();
   for (HubService* service : hub.services) service->KeysRenewed(keys, phoneKey);
   hub.sinks.Notify(&INVWebServiceSink::OnAccessKeyResult, reply.result());
+  if (!hub.user.Owns(request)) return keys;  // a sink has signed out
   hub.sinks.Notify(&INVWebServiceSink::OnAccessKeyChanged, reply.result(), keys.qsak,
                    keys.qakLifetime);
-  if (hub.user.Owns(request)) Store(hub.session, keys);  // unless a sink has signed out
+  if (hub.user.Owns(request)) Store(hub.session, keys);
   return keys;
 }

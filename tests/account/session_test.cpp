@@ -49,20 +49,32 @@ struct Gate {
 
 /// Signs out as soon as it hears of something.
 struct Leaver : INVWebServiceSink {
-  enum Occasion { kNewKeys, kPlatform, kRefusal };
+  enum Occasion { kNone, kNewKeys, kNewId, kPlatform, kRefusal, kResult, kRenewal, kServers };
 
-  Leaver(AccountApi& api, Occasion occasion) : api(api), occasion(occasion) {}
+  Leaver(AccountApi& api, AccountHost& host, Occasion occasion)
+      : api(api), host(host), occasion(occasion) {}
   void OnAccessKeyResult(int32_t) override { Hear(kNewKeys); }
+  void OnWebSessionIDChanged(const Welm::CSensitiveStringT&) override { Hear(kNewId); }
   void OnUserInfoRecordChanged(const Welm::CStringT&, int32_t, const FrenloAuthInfo&) override {
     Hear(kPlatform);
   }
   void OnRequestIssue(const Welm::CStringT&, int32_t, uint32_t) override { Hear(kRefusal); }
+  void OnLoginResult(const LoginResult_s&) override { Hear(kResult); }
+  void OnWebSessionTokens(int32_t, const SessionTokenSet_s&,
+                          const Welm::CSensitiveStringT&) override {
+    Hear(kRenewal);
+  }
+  void OnServerDomainInfo(int32_t, const ServerDomainInfo&) override { Hear(kServers); }
   void Hear(Occasion heard) {
+    if (heard != occasion) return;
+    occasion = kNone;  // the sign-out tells of servers, too
+    host.TakeNotes();
     Welm::CStringT id;
-    EXPECT_TRUE(heard != occasion || api.Logout("", id, nullptr));
+    EXPECT_TRUE(api.Logout("", id, nullptr));
   }
   AccountApi& api;
-  const Occasion occasion;
+  AccountHost& host;
+  Occasion occasion;
 };
 
 }  // namespace
@@ -262,26 +274,26 @@ TEST_F(Sessions, StayEndedWhenTheHostSignsOutWhileTheirKeysCome) {
     Welm::CStringT id;
     return api.SetPassword(0, "ann@example.com", "pw", "code", "", "", id);
   };
+  const auto takePlace = [&] {
+    SignIn("k0");
+    return setPassword();
+  };
   const auto renew = [this] {
     SignIn("k1");
     return api.RefreshWebSessionIDIfDue();
   };
   const std::pair<Leaver::Occasion, std::function<bool()>> kCases[] = {
-      {Leaver::kNewKeys, signIn},
-      {Leaver::kNewKeys, setPassword},
-      {Leaver::kNewKeys, renew},
-      {Leaver::kPlatform, signIn},
-      {Leaver::kPlatform, renew}};
+      {Leaver::kNewKeys, signIn},   {Leaver::kNewKeys, setPassword},
+      {Leaver::kNewKeys, renew},    {Leaver::kNewId, setPassword},
+      {Leaver::kPlatform, signIn},  {Leaver::kPlatform, renew},
+      {Leaver::kResult, signIn},    {Leaver::kRenewal, renew},
+      {Leaver::kServers, takePlace}};
   for (const auto& [occasion, begin] : kCases) {
     ASSERT_TRUE(begin());
-    Leaver leaver(api, occasion);
+    Leaver leaver(api, host, occasion);
     core.sinks.Add(&leaver);
-    const auto heard = HearUntil("OnLogout(0)");
+    EXPECT_THAT(HearUntil("OnLogout(0)"), ElementsAre("OnLogout(0)")) << occasion;
     core.sinks.Remove(&leaver);
-    EXPECT_THAT(
-        heard,
-        testing::Not(testing::Contains(testing::AnyOf(testing::StartsWith("OnLoginResult"),
-                                                      testing::StartsWith("OnWebSessionTokens")))));
     EXPECT_TRUE(core.session.GetMemo(kWebSessionMemo).m_value.IsEmpty());
     EXPECT_EQ(core.user.id, "");
     EXPECT_TRUE(core.user.webToken.IsEmpty());
@@ -298,7 +310,7 @@ TEST_F(Sessions, KeepNothingOfARefusalAtWhichTheHostSignsOut) {
   refusal.mutable_workflowproto()->set_boolvalue1(true);
   refusal.mutable_workflowproto()->set_shareurlregularexpr("https://flow\\.example/.*");
   web.On("/login", {.body = refusal.SerializeAsString()});
-  Leaver leaver(api, Leaver::kRefusal);
+  Leaver leaver(api, host, Leaver::kRefusal);
   core.sinks.Add(&leaver);
   ASSERT_TRUE(Login());
   HearUntil("OnLogout(0)");

@@ -49,7 +49,7 @@ void SignIn(const ClassicReply& r) {
   const AccessKeys keys = TakeAccessKeys(hub, r.request, reply);
   if (!hub.user.Owns(r.request)) return;  // a sink has signed out
   if (!keys.qak.IsEmpty()) hub.sinks.Notify(&Sink::OnWebSessionIDChanged, keys.qak);
-  hub.sinks.Notify(&Sink::OnLoginResult, result);
+  if (hub.user.Owns(r.request)) hub.sinks.Notify(&Sink::OnLoginResult, result);
 }
 
 }  // namespace

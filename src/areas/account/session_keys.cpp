@@ -104,7 +104,7 @@ void SessionKeys::RequestDoneFor_RefreshQAK(Account::CHttpRequest& request, bool
   if (hub.user.Owns(request)) TellConnection(hub, request, *message);
   if (!hub.user.Owns(request)) return;
   hub.sinks.Notify(&Sink::OnWebSessionTokens, message->result(), keys, keys.fileReadQak);
-  if (keys.webToken.IsEmpty()) return;
+  if (keys.webToken.IsEmpty() || !hub.user.Owns(request)) return;
   // Unless the host, or a move to another cluster, has brought a newer one meanwhile.
   const auto& params = request.GetRequestInfo().params;
   const auto sent = params.find("tk");

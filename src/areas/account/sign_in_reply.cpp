@@ -255,10 +255,12 @@ void TellOvertaken(HubCore& hub, const CHttpRequest& request) {
   hub.sinks.Notify(&Sink::OnLoginResult, r);
 }
 
-void TellResult(HubCore& hub, const Response& reply, LoginResult_s& r) {
+void TellResult(HubCore& hub, const CHttpRequest& request, const Response& reply,
+                LoginResult_s& r) {
   const bool isFlagged = reply.int32value8() != 0;
   if (isFlagged && r.result == kGood) r.result = kFlagged;
   hub.sinks.Notify(&Sink::OnLoginResult, r);
+  if (!hub.user.Owns(request)) return;  // a sink has signed out
   if (isFlagged) {
     hub.sinks.Notify(&Sink::OnReplyFlag, 0);
   } else {
@@ -409,6 +411,6 @@ bool ReadSignIn(Account& account, CHttpRequest& request, bool failed) {
   }
   if (result == kApprovalWanted) AskWhetherApproved(account, kPollIntervalMs);
   if (isAboutUser) TellConnection(hub, request, *reply);
-  if (hub.user.Owns(request)) TellResult(hub, *reply, r);
+  if (hub.user.Owns(request)) TellResult(hub, request, *reply, r);
   return false;
 }
