@@ -42,10 +42,13 @@ TEST_F(SecondFactors, TellTheCodeOfARequestAndNothingElse) {
 TEST_F(SecondFactors, AnApprovalSignsIn) {
   web.On("/login", Wanted("n1"));
   web.InTurn("/login/otp/ask", {Result(1246), {.body = Welcome("k1").SerializeAsString()}});
+  web.On("/user/otp/notify/resend", Result(0));
   ASSERT_TRUE(Login());
   HearUntil("OnLoginResult(1245)");
   HearUntil("OnRequestCheckOtpNotifyRespond(1246)");
   api.SetOtpNotifyInfo({.from = "phone", .code = "n2"});  // another device asks meanwhile
+  Welm::CStringT id;
+  ASSERT_TRUE(api.RequestResendOTPNotification(id));
   EXPECT_THAT(HearUntil("OnLoginReplyHandled"),
               ElementsAre("OnRequestCheckOtpNotifyRespond(0)", "OnAccessKeyResult(0)",
                           "OnAccessKeyChanged(0, s-k1, 600)", "OnUserInfoRecordChanged()",
@@ -54,6 +57,8 @@ TEST_F(SecondFactors, AnApprovalSignsIn) {
     EXPECT_EQ(question.Field("code"), "n1");
   }
   EXPECT_EQ(core.user.id, "user-k1");
+  ASSERT_TRUE(TickUntilQuiet());
+  EXPECT_EQ(web.Requests("/user/otp/notify/resend").back().Field("code"), "n1");
 }
 
 TEST_F(SecondFactors, WaitingForAnApprovalEndsWhenItIsStopped) {

@@ -109,9 +109,13 @@ int SecondFactor::RequestResendOTPCode(Text& requestId) {
 // Approval by another device of the user.
 
 void SecondFactor::SetOtpNotifyInfo(const OtpNotifyInfo_s& info) {
-  m_account.notification.from = info.from;
+  OtpNotifyInfo_s& told = m_account.notification;
+  told.from = info.from;
   State().stopsPolling = info.stopPolling != 0;
-  if (!info.code.IsEmpty()) m_account.notification.code = State().notifyToken = info.code;
+  if (info.code.IsEmpty()) return;
+  const bool hasOwn = !State().notifyToken.IsEmpty() && State().notifyToken != told.code;
+  if (!hasOwn) State().notifyToken = info.code;  // else the client itself waits for an approval
+  told.code = info.code;
 }
 
 int SecondFactor::RequestOtpNotificationConfirm(int32_t allow, Text& requestId, const Secret& code,
