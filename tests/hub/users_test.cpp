@@ -168,19 +168,22 @@ TEST_F(Client, KeepsWhatWaitsForTheFirstSignInWhateverTheHostCallsTheUser) {
 
 TEST_F(Client, KeepsNothingOfASessionThatTheHostHasBroughtBackForSomebodyElse) {
   const UserRecord_s ann{.text3 = "ann", .webToken = "web-ann"};
-  hub.SetUserRecord(ann);
-  hub.SetWebSessionID("qak-ann", &ann, {});
-  hub.SetNwsQak("nwsQak-ann", {});
-  Response bob = Welcome("bob");
-  bob.mutable_profile()->clear_keyvaloptions67();
-  bob.set_result(1243);  // a code is wanted, too
-  web.On("/login", {.body = bob.SerializeAsString()});
-  Text id;
-  ASSERT_TRUE(api.LoginQuroWithToken("token", "", id, "", 100));
-  TickUntil([&] { return !host.TakeNotes().empty(); });
-  bob.set_result(0);
-  SignIn({.body = bob.SerializeAsString()});
-  EXPECT_EQ(Known().find("ann"), std::string::npos);
+  for (const bool isDescribed : {true, false}) {
+    if (isDescribed) hub.SetUserRecord(ann);
+    hub.SetWebSessionID("qak-ann", isDescribed ? nullptr : &ann, {});
+    hub.SetNwsQak("nwsQak-ann", {});
+    Response bob = Welcome("bob");
+    bob.mutable_profile()->clear_keyvaloptions67();
+    bob.set_result(1243);  // a code is wanted, too
+    web.On("/login", {.body = bob.SerializeAsString()});
+    Text id;
+    ASSERT_TRUE(api.LoginQuroWithToken("token", "", id, "", 100));
+    TickUntil([&] { return !host.TakeNotes().empty(); });
+    bob.set_result(0);
+    SignIn({.body = bob.SerializeAsString()});
+    EXPECT_EQ(Known().find("ann"), std::string::npos);
+    ASSERT_TRUE(api.Logout("", id, nullptr));
+  }
 }
 
 TEST_F(Client, SendsWhatAUserAskedForAtLastButNotMuchLater) {

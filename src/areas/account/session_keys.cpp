@@ -52,7 +52,11 @@ const Secret& SessionKeys::GetQsak(int32_t& expiringSoon, Welm::Time& expiry) {
 }
 
 void SessionKeys::SetWebSessionID(const Secret& key, const UserRecord_s* user, Welm::Time expiry) {
-  if (user) m_account.hub.user.webToken = user->webToken;
+  if (user) {
+    User& present = m_account.hub.user;
+    present.webToken = user->webToken;
+    if (present.id.empty()) present.id = user->text3;
+  }
   Set(kWebSessionMemo, key, expiry);
   m_account.hub.sinks.Notify(&Sink::OnWebSessionIDChanged, key);
 }
