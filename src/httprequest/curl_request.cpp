@@ -8,6 +8,7 @@
 #include <sys/socket.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <cstring>
 #include <utility>
 
@@ -16,6 +17,7 @@
 #include "httprequest/http_request.h"
 #include "httprequest/succeeds.h"
 #include "httprequest/transfer_log.h"
+#include "httprequest/url_parts.h"
 #include "httprequest/user_agent.h"
 #include "platform/host_port.h"
 #include "platform/log.h"
@@ -85,6 +87,17 @@ std::string ConnectTo(const std::string& entry) {
   std::string address = entry.substr(portEnd + 1);
   if (address.find(':') != address.npos && !address.starts_with('[')) address = "[" + address + "]";
   return entry.substr(0, portEnd + 1) + address + entry.substr(hostEnd, portEnd - hostEnd);
+}
+
+/// The one that libcurl takes when none was chosen. It doesn't say whose certificate it checks.
+Welm::CStringT ProxyOfEnvironment(const Welm::CStringT& url) {
+  const bool isHttps = IsHttps(url);
+  for (const char* name : {isHttps ? "https_proxy" : "http_proxy", isHttps ? "HTTPS_PROXY" : "",
+                           "all_proxy", "ALL_PROXY"}) {
+    const char* const value = getenv(name);
+    if (value && *value) return value;
+  }
+  return {};
 }
 
 }  // namespace

@@ -1,10 +1,8 @@
 #include "httprequest/proxy_choice.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 #include "httprequest/transfer_log.h"
-#include "httprequest/url_parts.h"
 #include "platform/host_port.h"
 #include "platform/log.h"
 
@@ -35,10 +33,6 @@ curl_proxytype CurlType(int32_t type) {
   }
 }
 
-int32_t ModeOf(const HttpRequestInfo& info) {
-  return info.forcedProxyMode ? info.forcedProxyMode : info.policy.proxyMode;
-}
-
 Welm::CStringT Address(const ProxyInfo& proxy) {
   return FormatHostPort(proxy.host, uint16_t(proxy.port));
 }
@@ -51,18 +45,8 @@ void LogProblem(const char* problem, const ProxyInfo& proxy, const HttpRequestIn
 
 }  // namespace
 
-Welm::CStringT ProxyOfEnvironment(const Welm::CStringT& url) {
-  const bool isHttps = IsHttps(url);
-  for (const char* name : {isHttps ? "https_proxy" : "http_proxy", isHttps ? "HTTPS_PROXY" : "",
-                           "all_proxy", "ALL_PROXY"}) {
-    const char* const value = getenv(name);
-    if (value && *value) return value;
-  }
-  return {};
-}
-
 ProxyChoice::Way ProxyChoice::Choose(const HttpRequestInfo& info, IProxyQuestions* proxies) {
-  const int32_t mode = ModeOf(info);
+  const int32_t mode = info.forcedProxyMode ? info.forcedProxyMode : info.policy.proxyMode;
   const Way direct = mode == ConnectionPolicy::ProxyMandatory ? kRefused : kGo;
   if (!info.explicitProxy.empty()) return kGo;
   if (mode == ConnectionPolicy::NoProxy) return GoDirectly(kGo);
@@ -117,16 +101,9 @@ bool ProxyChoice::SelectNextProxy() {
   return true;
 }
 
-/// The environment's exceptions go with its own proxy. The choice has heeded them, but a redirect
-/// may lead to such a server, too.
-bool ProxyChoice::HeedsExceptions(const HttpRequestInfo& info) const {
-  return m_current.type != kDirect && info.explicitProxy.empty() &&
-         ModeOf(info) != ConnectionPolicy::ProxyMandatory &&
-         ProxyOfEnvironment(info.url).Find(Address(m_current)) >= 0;
-}
-
 void ProxyChoice::Apply(CURL* handle, const HttpRequestInfo& info) const {
-  curl_easy_setopt(handle, CURLOPT_NOPROXY, HeedsExceptions(info) ? nullptr : "");
+  // The choice has heeded the environment's exceptions where they count. Redirects follow it.
+  curl_easy_setopt(handle, CURLOPT_NOPROXY, "");
   curl_easy_setopt(handle, CURLOPT_HTTPPROXYTUNNEL,
                    long(info.webSocket || !info.explicitProxy.empty()));
   if (!info.explicitProxy.empty()) {

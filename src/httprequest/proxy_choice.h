@@ -11,10 +11,6 @@
 
 namespace NV_webservice::httprequest {
 
-/// What the environment names for such a URL, as it stands there. libcurl takes it when no way was
-/// chosen.
-Welm::CStringT ProxyOfEnvironment(const Welm::CStringT& url);
-
 class ProxyChoice {
  public:
   enum Way {
@@ -57,7 +53,6 @@ class ProxyChoice {
   bool IsDetectionPending() const { return m_detectionPending; }
 
  private:
-  bool HeedsExceptions(const HttpRequestInfo& info) const;
   bool SelectNextProxy();
   Way GoDirectly(Way way);
 

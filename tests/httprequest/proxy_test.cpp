@@ -97,26 +97,10 @@ TEST_F(ProxyTest, TheEnvironmentExemptsNoServerFromTheOneThatWasChosen) {
   CHttpRequest request(7, web.Url("/a"), kGet), chosen(7, web.Url("/a"), kGet);
   chosen.SetProxy("127.0.0.1:" + std::to_string(proxy.Port()));
   setenv("no_proxy", "*", 1);
+  setenv("https_proxy", proxy.Url().c_str(), 1);  // where it stands doesn't say who has chosen it
   for (CHttpRequest* each : {&request, &chosen}) EXPECT_TRUE(Engine(&provider).Run(*each));
-  unsetenv("no_proxy");
-  EXPECT_EQ(proxy.Requests().size(), 2u);
-}
-
-/// Its own proxy may not know the way there.
-TEST_F(ProxyTest, ARedirectMayLeadToAServerThatTheEnvironmentExempts) {
-  ScriptedProxy proxy;
-  Provider provider({Proxy(proxy.Port())});
-  web.On("/r", {.status = 302, .headers = {"Location: " + web.Url("/a")}});
-  setenv("no_proxy", "127.0.0.1", 1);
-  const std::pair<std::string, size_t> cases[] = {{proxy.Url(), 1}, {"http://p.example:3128", 3}};
-  for (const auto& [named, passed] : cases) {
-    setenv("https_proxy", named.c_str(), 1);
-    CHttpRequest request(7, "https://web.example:" + std::to_string(web.Port()) + "/r", kGet);
-    EXPECT_TRUE(Engine(&provider).Run(request));
-    EXPECT_EQ(request.GetHttpStatus(), 200);
-    EXPECT_EQ(proxy.Requests().size(), passed) << named;
-  }
   ForgetProxiesOfMachine();
+  EXPECT_EQ(proxy.Requests().size(), 2u);
 }
 
 TEST_F(ProxyTest, WhoWaitsForARequestGoesTheWayThatTheEnvironmentNames) {
