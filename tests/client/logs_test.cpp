@@ -193,13 +193,16 @@ TEST_F(Logs, MemoryLogsAreNamedAndSentWhenTheyMay) {
   EXPECT_FALSE(logs.DumpMemLogAndUpload({.name = "../n", .idNumber = 5}, id));
   EXPECT_THAT(Names(),
               ElementsAre(MatchesRegex(
-                  R"(quro_memlog_\.\.%2Fn_5_[0-9]{8}-[0-9]{6}_[0-9]{2,}_JMF_macos_\.log\.zip)")));
+                  R"(quro_memlog_\.\._n_5_[0-9]{8}-[0-9]{6}_[0-9]{2,}_JMF_macos_\.log\.zip)")));
   EXPECT_THAT(web.Requests(), IsEmpty());
   SetPolicy(22, "1");
-  ASSERT_TRUE(logs.DumpMemLogAndUpload({.kind = 1, .preferredName = "p"}, id));
+  std::string name;
+  for (int i = 0; i < 40; ++i) name += "\u044f";  // 80 bytes
+  ASSERT_TRUE(logs.DumpMemLogAndUpload({.kind = 1, .preferredName = name}, id));
   EXPECT_THAT(Hear(), ElementsAre("OnSendClientLogsDone(0)"));
   EXPECT_THAT(web.Requests()[0].target, testing::EndsWith("&type=memlog"));
-  EXPECT_THAT(web.Requests()[0].Fields()[0].file_name, MatchesRegex("quro_memlog_p__.*_Login_.*"));
+  EXPECT_THAT(web.Requests()[0].Fields()[0].file_name,
+              MatchesRegex("quro_memlog_" + name + "__.*_Login_.*"));
 
   SetKey(PublicLogKey());
   const std::string phone = Put("phone.log", "of the phone");

@@ -11,7 +11,6 @@
 #include "platform/log.h"
 #include "platform/settings.h"
 #include "qNet/url_request_client.h"
-#include "requests/draft.h"
 
 using Text = Welm::CStringT;
 
@@ -41,9 +40,11 @@ Text StampOf(uint32_t& counter) {
 
 /// In the folder of logs; empty when there is none. `name` may hold texts from outside, which can't
 /// lead elsewhere.
-Text InLogFolder(const Text& name) {
+Text InLogFolder(Text name) {
   const Text folder = Welm::GetReportFullPath(1);
-  return folder.empty() ? folder : folder + "/" + SegmentOf(AsGiven(name));
+  const auto isUnfit = [](char c) { return c == '/' || c == '\\' || uint8_t(c) < ' '; };
+  std::ranges::replace_if(name, isUnfit, '_');
+  return folder.empty() ? folder : folder + "/" + name;
 }
 
 bool PackFile(const Text& path, const Text& package) {
