@@ -61,11 +61,6 @@ bool IsURL(const Welm::CStringT& text) {
 
 Escaped::Escaped(std::string_view plain) : text(crypto::UrlEscape(plain)) {}
 
-Welm::CStringT SegmentOf(const AsGiven& given) {
-  const Welm::CStringT escaped = EscapeOthers(given.text, std::string(kInSegment) + '%');
-  return HasSteps(escaped) ? Welm::CStringT() : escaped;
-}
-
 Welm::CStringT QueryValueOf(const AsGiven& given) {
   return EscapeOthers(given.text, std::string(kInQueryValue) + "%{}[]");
 }
@@ -108,6 +103,12 @@ Draft& Draft::Segment(const Escaped& text) {
 
 Draft& Draft::Segment(const AsGiven& text) {
   return AddSegment(SegmentOf(text));
+}
+
+Welm::CStringT Draft::SegmentOf(const AsGiven& text) {
+  const Welm::CStringT escaped = EscapeOthers(text.text, std::string(kInSegment) + '%');
+  RefuseIf(HasSteps(escaped));
+  return escaped;
 }
 
 Draft& Draft::AddSegment(std::string_view escaped) {

@@ -49,9 +49,6 @@ struct AsGiven {
   std::string_view text;
 };
 
-/// For a path that stands inside a body. Empty for a text that can be no segment.
-Welm::CStringT SegmentOf(const AsGiven& given);
-
 /// For a query value that stands inside a form.
 Welm::CStringT QueryValueOf(const AsGiven& given);
 
@@ -93,6 +90,9 @@ class Draft {
   Draft& Segment(const Escaped& text);
   Draft& Segment(const AsGiven& text);
   Draft& Segment(DecimalNumber auto number) { return Segment(std::to_string(number)); }
+  /// For a path that stands inside a body. What can't be a segment refuses the request here, too,
+  /// but for an empty text.
+  Welm::CStringT SegmentOf(const AsGiven& text);
 
   Draft& Query(std::string_view name, std::string_view value);
   Draft& Query(std::string_view name, const Escaped& value);

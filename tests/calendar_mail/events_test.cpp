@@ -72,7 +72,6 @@ TEST_F(WrittenRequests, ABatchChangesEachEventInAPartOfItsOwn) {
   events[1].m_recurringEventId = "series";
   events[1].m_checkInValue = "1";
   events[1].m_absentTimes = "t\"";
-  events[2].m_eventId = "..";
   WriteEventBatch(draft, "/calendar/v3/calendars/", "c@x", events);
   const RequestPtr sent = draft.Finish();
   const std::string head =
@@ -88,6 +87,11 @@ TEST_F(WrittenRequests, ABatchChangesEachEventInAPartOfItsOwn) {
                 "\"QURO_AbsentTimesForRecurringMeeting\":\"t\\\"\"}}\r\n}\r\n"
                 "\r\n--END_OF_PART\r\nContent-Type: application/http\r\nContent-ID: 3" +
                 head + json + "\r\n}\r\n\r\n--END_OF_PART--\r\n");
+
+  events[2].m_eventId = "a/../b";
+  Draft refused = Post(core.context, "web.example", "batch");
+  WriteEventBatch(refused, "/calendar/v3/calendars/", "c@x", events);
+  EXPECT_FALSE(refused.Finish());
 }
 
 }  // namespace

@@ -154,6 +154,7 @@ TEST_F(GraphClient, WritesManyEventsInTheirOrder) {
   EXPECT_THAT(Heard(), ElementsAre("OnQHUpdateItems 0 1"));
   EXPECT_THAT(Asked()[0], AllOf(HasSubstr(R"({"dependsOn":["1"],"headers")"),
                                 HasSubstr(R"("url":"me/calendars/c/events/3?$select=*&$expand=)")));
+  EXPECT_FALSE(graph.Graph_QHUpdateItems(id, "c", {{.m_itemId = "1"}, {.m_itemId = "a/../b"}}));
 }
 
 TEST_F(GraphClient, SavesAttachments) {

@@ -31,22 +31,23 @@ Text ChangesOf(const CalendarBatchEventItem& event) {
 }
 
 /// Also inside the body, no id may leave its place.
-Text Segment(const Text& id) {
-  return SegmentOf(AsGiven(Escaped(id).text));
+Text Segment(Draft& draft, const Text& id) {
+  return draft.SegmentOf(AsGiven(Escaped(id).text));
 }
 
 }  // namespace
 
 void WriteEventBatch(Draft& draft, std::string_view calendars, const Text& calendarId,
                      const std::vector<CalendarBatchEventItem>& events) {
-  const Text path = "PATCH " + Text(calendars) + Segment(calendarId) + "/events/";
+  const Text path = "PATCH " + Text(calendars) + Segment(draft, calendarId) + "/events/";
   Text body;
   int part = 0;
   for (const CalendarBatchEventItem& event : events) {
     const Text& id = event.m_absentTimes.empty() ? event.m_eventId : event.m_recurringEventId;
     body += "\r\n--END_OF_PART\r\nContent-Type: application/http\r\nContent-ID: ";
     body += std::to_string(++part) + "\r\nContent-Transfer-Encoding:binary\r\n\r\n";
-    body += path + Segment(id) + "\r\nContent-Type: application/json\r\n\r\n" + ChangesOf(event);
+    body += path + Segment(draft, id) + "\r\nContent-Type: application/json\r\n\r\n";
+    body += ChangesOf(event);
   }
   if (part) body += "\r\n--END_OF_PART--\r\n";
   draft.Header("Content-Type", "multipart/mixed; boundary=END_OF_PART")

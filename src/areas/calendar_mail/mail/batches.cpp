@@ -9,9 +9,7 @@ using Text = Welm::CStringT;
 
 /// Ids come from other people's mail, and may not leave their place here either.
 Text IdIn(Draft& draft, const Text& id) {
-  const Text segment = SegmentOf(AsGiven(id));
-  draft.Needs(segment);
-  return segment;
+  return draft.Needs(id).SegmentOf(AsGiven(id));
 }
 
 /// Google takes "me" for the user whom the token belongs to.

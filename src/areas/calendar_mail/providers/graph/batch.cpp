@@ -12,8 +12,8 @@ using Text = Welm::CStringT;
 namespace {
 
 /// Also inside the body, no id may leave its place.
-Text Below(const char* parent, const Text& id) {
-  return id.empty() ? Text() : parent + SegmentOf(AsGiven(Escaped(id).text)) + "/";
+Text Below(Draft& draft, const char* parent, const Text& id) {
+  return id.empty() ? Text() : parent + draft.SegmentOf(AsGiven(Escaped(id).text)) + "/";
 }
 
 Json::Value Part(const Text& url, const CalendarEventItem& event) {
@@ -45,20 +45,20 @@ int32_t ReadParts(const Text& body, std::vector<CalendarEventItem>& events) {
 
 bool CQuroGraphWebService::Graph_QHUpdateItems(Text& id, const Text& calendarId,
                                                const std::vector<CalendarEventItem>& events) {
-  const Text calendar = (m_userId.empty() ? "me/" : Below("users/", m_userId)) +
-                        Below("calendars/", calendarId) + "events/";
+  Draft draft = Ask(kPost, g_GraphBatchHost);
+  const Text calendar = (m_userId.empty() ? "me/" : Below(draft, "users/", m_userId)) +
+                        Below(draft, "calendars/", calendarId) + "events/";
   Json::Value json;
   Json::Value& parts = json["requests"] = Json::arrayValue;
   for (size_t i = 0; i < events.size(); ++i) {
     if (events[i].m_itemId.empty()) continue;
-    const Text eventId = SegmentOf(AsGiven(Escaped(events[i].m_itemId).text));
+    const Text eventId = draft.SegmentOf(AsGiven(Escaped(events[i].m_itemId).text));
     Json::Value part = Part(calendar + eventId + EventQuery(), events[i]);
     part["id"] = std::to_string(i + 1);
     if (!parts.empty()) part["dependsOn"].append(parts[parts.size() - 1]["id"]);
     parts.append(std::move(part));
   }
 
-  Draft draft = Ask(kPost, g_GraphBatchHost);
   draft.Path("$batch").RefuseIf(!m_sink || events.empty()).Json(json);
   return Send(157, draft.Finish(), id, [this](const Call& call) {
     Events written;
