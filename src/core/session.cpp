@@ -42,16 +42,19 @@ bool QuroSessionMgr::OnRequestDone(const CHttpRequest& request) {
   constexpr int32_t kSessionExpired = 206;
   if (!m_core.client || !m_core.context.Trusts(request)) return false;
   if (!m_core.client->ShouldResendForResultCode(request, kSessionExpired)) return false;
-  const CQuroSessionMemo& session = m_memos[kWebSessionMemo];
-  const bool hasNewerId = !session.m_value.IsEmpty() && request.m_preparedAt < session.m_setTime;
   auto again = request.Clone();
-  if (hasNewerId) {
+  if (HasNewerId(request)) {
     m_core.context.RenewCommonHeaders(*again);
     return m_core.client->SubmitRequest(std::move(again));
   }
   m_core.client->AddPendingRequest(std::move(again), qNet::kForSession);
   UpdateWebSessionState(request.GetSessionValue());
   return true;
+}
+
+bool QuroSessionMgr::HasNewerId(const CHttpRequest& request) const {
+  const CQuroSessionMemo& session = m_memos[kWebSessionMemo];
+  return !session.m_value.IsEmpty() && request.m_preparedAt < session.m_setTime;
 }
 
 bool QuroSessionMgr::ResendForResultCode(const CHttpRequest& request, int32_t resultCode) {
@@ -73,10 +76,15 @@ bool QuroSessionMgr::UpdateWebSessionState(const Welm::CSensitiveStringT& carrie
   return RefreshWebSessionIDIfDue();
 }
 
+bool QuroSessionMgr::UpdateWebSessionState(const CHttpRequest& refused) {
+  const bool isNew = m_memos[kWebSessionMemo].m_state == CQuroSessionMemo::kNew;
+  return (isNew && HasNewerId(refused)) || UpdateWebSessionState(refused.GetSessionValue());
+}
+
 bool QuroSessionMgr::ParkRequestAndUpdateSession(BaseRequest& typed, const CHttpRequest& request) {
   if (!m_core.client || !m_core.context.Trusts(request)) return false;
   const bool waits = m_core.client->AddWaitingTypedRequest(typed);
-  UpdateWebSessionState(request.GetSessionValue());
+  UpdateWebSessionState(request);
   return waits;
 }
 

@@ -41,6 +41,8 @@ class QuroSessionMgr : public HubService {
   bool ResendForResultCode(const CHttpRequest& request, int32_t resultCode);
   /// A request has carried that id and was refused. False: a new one can't be asked for.
   bool UpdateWebSessionState(const Welm::CSensitiveStringT& carried);
+  /// The same, but one that left before the newest id came renews nothing: it may leave again.
+  bool UpdateWebSessionState(const CHttpRequest& refused);
   /// The same for the typed request behind it, which waits for a new id and is then sent again.
   /// False: it doesn't wait.
   bool ParkRequestAndUpdateSession(BaseRequest& typed, const CHttpRequest& request);
@@ -58,6 +60,7 @@ class QuroSessionMgr : public HubService {
   void SendE2EKmsRefreshTokenRequest();
 
  private:
+  bool HasNewerId(const CHttpRequest& request) const;
   bool RefreshIfDue(Welm::Time now, int64_t spacing);
   void CheckQuroWebSessionState(Welm::Time now);
   void CheckQuroWebForceLogoutSessionState(Welm::Time now);

@@ -258,6 +258,17 @@ TEST_F(SessionTimes, UsersAreSignedOutInTime) {
   EXPECT_THAT(host.TakeNotes(), ElementsAre("OnWebSessionTokens(1134)"));
 }
 
+TEST_F(SessionTimes, ARefusalOfAnOlderIdRenewsNothing) {
+  Typed typed;
+  core.session.SetMemo(kWebSessionMemo, "a");
+  const RequestPtr request = Post(core.context, "https://127.0.0.1", "a", kOrdinary).Finish();
+  core.session.SetMemo(kWebSessionMemo, "b");
+  EXPECT_TRUE(core.session.ParkRequestAndUpdateSession(typed, *request));
+  EXPECT_EQ(refreshes, 0);
+  Tick();
+  EXPECT_FALSE(typed.m_flags & BaseRequest::kRequestParked) << "it goes out with the newer one";
+}
+
 TEST_F(SessionTimes, KeyServiceTokensAreRenewedOneByOne) {
   WebService web;
   web.InTurn("/", {ScriptedReply{}, {.status = 404}});

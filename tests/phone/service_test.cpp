@@ -168,6 +168,19 @@ TEST_F(Phones, AskThreeTimesWhenTheKeyHasExpired) {
   EXPECT_EQ(r.m_result, 0);
 }
 
+TEST_F(Phones, AskAtOnceWithANewerKeyThanTheRefusedOne) {
+  web.On(kClearCalls, [](const ReceivedRequest& request) {
+    return PhoneResult(request.Header("Authorization") == "Bearer T1" ? 206 : 0);
+  });
+  Counted r;
+  ASSERT_EQ(Send(r), 0);
+  Renew("s2", "T2");
+  ASSERT_TRUE(TickUntil([&] { return r.done == 1; }));
+  EXPECT_EQ(r.m_result, 0);
+  EXPECT_EQ(web.Requests(kClearCalls).size(), 2u);
+  EXPECT_EQ(renewals, 0);
+}
+
 TEST_F(Phones, GiveUpWhenThereIsNoOtherKey) {
   TestClock clock;
   web.On(kClearCalls, PhoneResult(206));

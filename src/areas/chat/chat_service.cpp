@@ -168,7 +168,7 @@ void CXmppMicroService::RenewSession(XMSBaseRequest& typed, const Reply& reply) 
 
 void CXmppMicroService::RenewKeyServiceToken(const Reply& reply) {
   if (m_core.user.keyService.token.IsEmpty()) {
-    m_core.session.UpdateWebSessionState(reply.Request().GetSessionValue());
+    m_core.session.UpdateWebSessionState(reply.Request());
   } else {
     m_core.session.SendE2EKmsRefreshTokenRequest();
   }

@@ -104,7 +104,7 @@ class CMarketplace : public IQuroMarketplaceAPI {
   void OnTokenRequestDone();
 
   bool MaySendAgain(MarketplaceBaseRequest& r, const Departure& left) const;
-  void RenewSession(MarketplaceBaseRequest& r, const Departure& left, const Secret& carried);
+  void RenewSession(MarketplaceBaseRequest& r, const Departure& left, const CHttpRequest& refused);
   void RenewToken(MarketplaceBaseRequest& r, const Departure& left);
   void FollowRedirect(MarketplaceBaseRequest& r, const Departure& left, const Text& url);
   void LeaveAlone(const Text& server, const Text& seconds);

@@ -99,7 +99,7 @@ void CMarketplace::HandleMarketplaceReply(MarketplaceBaseRequest& r, Reply& repl
 
   switch (isGood ? xCode : 0) {
     case kKeyExpired:
-      if (WantsSession(type, reply)) return RenewSession(r, left, request.GetSessionValue());
+      if (WantsSession(type, reply)) return RenewSession(r, left, request);
       if (!IsApp(type)) return RenewToken(r, left);
       break;
     case kMoved:
@@ -128,9 +128,9 @@ bool CMarketplace::MaySendAgain(MarketplaceBaseRequest& r, const Departure& left
 }
 
 void CMarketplace::RenewSession(MarketplaceBaseRequest& r, const Departure& left,
-                                const Secret& carried) {
+                                const CHttpRequest& refused) {
   r.m_result = kKeyExpired;
-  if (!MaySendAgain(r, left) || !m_core.session.UpdateWebSessionState(carried)) return;
+  if (!MaySendAgain(r, left) || !m_core.session.UpdateWebSessionState(refused)) return;
   if (left.user == m_user) Hold(r, kForSession);  // unless the host has signed out meanwhile
 }
 

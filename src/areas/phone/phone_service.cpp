@@ -251,12 +251,11 @@ void PBXWebService::ReadReply(BaseRequest& typed, Reply& reply) {
 bool PBXWebService::WaitForKey(PBXWebRequestBase& request, const Reply& reply) {
   constexpr int32_t kMostAttempts = 3;
   if (++request.retryCount >= kMostAttempts || !m_isRunning) return false;
-  const Welm::CSensitiveStringT carried = reply.Request().GetSessionValue();
   Welm::Log(Welm::LogLevel::Info,
             "RequestDoneForBaseRequest PAK expired Req ID: ", request.m_requestId,
             " Req Type: ", request.m_typedRequestId);
   // The host hears of the renewal, and may sign out at once.
-  return m_hub.session.UpdateWebSessionState(carried) && m_hub.user.Owns(reply.Request()) &&
+  return m_hub.session.UpdateWebSessionState(reply.Request()) && m_hub.user.Owns(reply.Request()) &&
          Hold(request, kForKey);
 }
 
