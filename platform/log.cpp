@@ -122,12 +122,14 @@ struct State {
   void OpenFile() { file = path.empty() ? File() : File(path, O_WRONLY | O_CREAT | O_APPEND); }
 
   void WriteFile() {
+    if (unwritten.empty()) return;  // asked with every tick
+    if (file && file.Size() >= kMostFileBytes) {
+      OpenFile();  // another process of the client may have begun the next one
+      if (file.Size() >= kMostFileBytes && Files().Rename(path, path + ".old")) OpenFile();
+    }
     // A full disk loses lines; nobody could be told.
-    if (file && !unwritten.empty()) (void)file.Write(unwritten);
+    if (file) (void)file.Write(unwritten);
     unwritten.clear();
-    if (!file || file.Size() < kMostFileBytes) return;
-    OpenFile();  // another process of the client may have begun the next one
-    if (file.Size() >= kMostFileBytes && Files().Rename(path, path + ".old")) OpenFile();
   }
 };
 

@@ -207,6 +207,12 @@ TEST_F(HostServices, TheLogKeepsTheNewestLinesAndAFile) {
     const std::string text = "INFO " + std::to_string(--number) + line + "\n";
     ASSERT_TRUE(std::string_view(dump).substr(0, end).ends_with(text)) << number;
   }
+
+  // Another process of the client begins the next file.
+  std::filesystem::resize_file(m_folder / "log/webservice.log", 20 << 20);
+  std::filesystem::rename(m_folder / "log/webservice.log", m_folder / "log/webservice.log.old");
+  Welm::Log(Welm::LogLevel::Warning, "of this one");
+  EXPECT_TRUE(readFile().ends_with("of this one\n"));
   Welm::ResetLog();
 }
 
