@@ -100,6 +100,7 @@ void UrlRequestClient::NotifyBeforeTerm() {
   if (m_runner) m_runner->Stop();
   Ended ended{std::move(m_runner)};
   m_serial.Clear();
+  m_inHand.clear();
   m_typed.Stop();
 
   m_submissions.TakeAll();
@@ -145,6 +146,9 @@ void UrlRequestClient::CancelRequest(const Welm::CStringT& requestId, int32_t re
     return;
   }
   TakeSubmissions();  // it may have been posted since the last tick
+  std::erase_if(m_inHand, [&](const qBaseEmitter* emitter) {
+    return emitter->Entity().m_requestId == requestId;
+  });
   if (Handed* const handed = m_handed.FindAwaited(requestId)) {
     Cancel(*handed, reason);
   } else if (RequestPtr parked = m_parked.TakeById(requestId)) {

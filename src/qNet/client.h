@@ -211,6 +211,7 @@ class UrlRequestClient : public IUrlRequestClient,
   OpenRequests m_typed{*this};
   const HeldFor m_forSession{this};
   SerialEmitters m_serial;
+  std::vector<const qBaseEmitter*> m_inHand;  // whose replies are being read
   NV_webservice::CWebSocketService m_webSockets{{this, this}};
   bool m_startsNext = false;  // of the serial ones
 

@@ -85,12 +85,14 @@ bool UrlRequestClient::Refuse(std::unique_ptr<qBaseEmitter> emitter, EmitterFail
 void UrlRequestClient::CompleteEmitter(CHttpRequest& request, bool failed,
                                        std::unique_ptr<qBaseEmitter> emitter) {
   EmitterResult result = EmitterResult::Done;
+  m_inHand.push_back(emitter.get());
+  // A sink may cancel the call meanwhile, or stop the client.
+  const auto isAwaited = [&] { return std::ranges::count(m_inHand, emitter.get()) != 0; };
   if (!m_sink->OnDelayedRequestDone(request, failed, *emitter, result)) {
     result = ReadReply(request, failed, *emitter);
-    // A sink may have stopped the client meanwhile, and nobody hears of anything then.
-    if (result == EmitterResult::Done && !m_stopped) result = emitter->InvokeCallback(&request);
+    if (result == EmitterResult::Done && isAwaited()) result = emitter->InvokeCallback(&request);
   }
-  if (result == EmitterResult::SentAgain) {
+  if (std::erase(m_inHand, emitter.get()) && result == EmitterResult::SentAgain) {
     m_handed.KeepWaiter(request.GetRequestID(), {.emitter = std::move(emitter)});
   } else {
     Finish(std::move(emitter));
@@ -156,6 +158,7 @@ int32_t UrlRequestClient::CancelRequestsByTag(const Welm::CStringT& tag, int32_t
 /// Nobody is told, and the transfers go on.
 bool UrlRequestClient::ReleaseEmitters(const std::function<bool(const qBaseEmitter&)>& isMeant) {
   const auto waiting = m_serial.Take(isMeant);
+  std::erase_if(m_inHand, [&](const qBaseEmitter* emitter) { return isMeant(*emitter); });
   std::vector<std::unique_ptr<qBaseEmitter>> running;
   m_handed.ForEachWaiter([&](const Welm::CStringT&, Waiter& waiter) {
     if (waiter.emitter && isMeant(*waiter.emitter)) running.push_back(std::move(waiter.emitter));

@@ -55,6 +55,23 @@ TEST_F(BizRoad, AnExpiredSessionIsRenewedBeforeTheCallerHears) {
   EXPECT_EQ(ends, 1);
 }
 
+TEST_F(BizRoad, WhoeverCancelsACallWhileItsSessionIsRenewedHearsNoMoreOfIt) {
+  Welm::SetDeploymentForTesting(R"({"domains": {"service": ["127.0.0.1"]}})");
+  core.session.SetMemo(kWebSessionMemo, "old");
+  core.EmitRequestToRefreshSessionID = [&] {
+    core.hostClient->CancelRequestsByTag("window");
+    core.session.SetMemo(kWebSessionMemo, "new");
+    return true;
+  };
+  web.InTurn("/marketnotice/client/notice/v2", {{.body = Result(201)}, {.body = Result(0)}});
+  auto call = std::make_shared<Call<qMarketNoticeV2RequestEntity>>([this](auto&) { ++ends; });
+  call->m_domain = web.Url();
+  call->m_tag = "window";
+  ASSERT_TRUE(services.GetBizServicePT().MarketNoticeV2(call));
+  TickUntil([&] { return call.use_count() == 1; });
+  EXPECT_EQ(ends, 0);
+}
+
 TEST_F(BizRoad, CallsEndWithTheirAgent) {
   constexpr int kCalls = 201;
   web.On("", {.body = "{}", .delay_ms = 5});

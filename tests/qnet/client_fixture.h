@@ -37,6 +37,9 @@ struct RecordingHub : qNet::IUrlRequestClientInternalSink,
     result = takenOver.value_or(result);
     return takenOver.has_value();
   }
+  void RequestDoneForEmitterRequest(CHttpRequest&, bool, qBaseEmitter&, int32_t) override {
+    if (onReply) onReply();
+  }
   bool DecorateEmitterRequest(CHttpRequest& request, qBaseEmitter&) override {
     decorated.push_back(request.GetURL());
     return true;
@@ -67,6 +70,7 @@ struct RecordingHub : qNet::IUrlRequestClientInternalSink,
   std::vector<std::string> done, bodies, dropped;
   std::vector<std::string> decorated;      // the addresses for which headers were wanted
   std::optional<EmitterResult> takenOver;  // of all business calls
+  std::function<void()> onReply;           // to one of them, before its caller hears
   int64_t limit = 0;                       // seconds that a request may take
   int transfers = 0;
   std::vector<int32_t> codes;

@@ -253,6 +253,29 @@ TEST_F(Emitters, CallsAreCancelledByTag) {
   EXPECT_EQ(web.Requests("/slow").size(), 2u) << "transfers go on";
 }
 
+/// As by a window that closes when it hears that its server doesn't answer.
+TEST_F(Emitters, CallsAreCancelledAlsoWhileTheirReplyIsRead) {
+  std::shared_ptr<Call> call;
+  const std::function<void()> kWays[] = {
+      [&] { host.CancelRequestsByTag("agent"); },
+      [&] { host.CancelRequest(call->m_requestId, 1); },
+  };
+  web.On("/twice", {.body = "again"});
+  for (const auto& cancel : kWays) {
+    hub.onReply = cancel;
+    for (const char* path : {"/ok", "/missing", "/twice"}) {
+      log.clear();
+      call = MakeCall(path, 1);
+      call->m_tag = "agent";
+      host.SendRequestEntity(call);
+      host.SendRequestEntity(MakeCall("/ok", 1));  // has its turn then
+      ASSERT_TRUE(TickUntil([&] { return Count("gone") == 2; })) << path;
+      EXPECT_EQ(Count("answer 200"), 1u) << path;
+      EXPECT_EQ(Count("answer 404"), 0u);
+    }
+  }
+}
+
 TEST_F(Emitters, ALateCallIsGivenUp) {
   const auto held = MakeCall("/never");
   held->isHeldBack = 1;
