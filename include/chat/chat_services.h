@@ -29,6 +29,8 @@ class IChatServices {
   virtual IMQTTService* GetMQTTService() = 0;
 
   // Channels of the host's own.
+
+  /// A channel keeps the sink with which it was opened. Null: none hears of any channel any more.
   virtual void SetWebSocketServiceSink(IWebSocketSink* sink) = 0;
   virtual IWebSocketService* GetWebSocketService() = 0;
   /// The sink hears nothing of it.

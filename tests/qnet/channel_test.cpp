@@ -61,9 +61,7 @@ struct Channels : testing::Test, ClientFixture {
     EXPECT_TRUE(TickUntil([&] { return std::ranges::count(sink.notes, note) != 0; })) << note;
   }
   bool HasEnded() {
-    bool isRunning = false;
-    client.VisitRunningRequests([&](CHttpRequest&) { return isRunning = true; });
-    return !isRunning;
+    return !client.GetOpenRequests().Find([](const qNet::OpenRequest&) { return true; });
   }
 
   WebService web;
@@ -152,6 +150,22 @@ TEST_F(Channels, AskWhetherSomebodyIsThereAndGiveUp) {
   Pass(16);
   HearUntil("close 1001");
   service.SetKeepAliveInterval(sink.channel, 10);
+}
+
+TEST_F(Channels, KeepTheirSinkUntilTheHostTakesItBack) {
+  Open();
+  HearUntil("connect 0");
+  ChannelSink another;
+  host.InitWebSocketService(&another);
+  service.SendText(sink.channel, "one");
+  HearUntil("1 one");
+  sink.onData = [&] { host.InitWebSocketService(nullptr); };
+  service.SendText(sink.channel, "two");
+  HearUntil("1 two");
+  service.Close(sink.channel, 1000);
+  ASSERT_TRUE(TickUntil([&] { return HasEnded(); }));
+  EXPECT_THAT(sink.notes, ElementsAre("connect 0", "1 one", "1 two"));
+  EXPECT_THAT(another.notes, IsEmpty());
 }
 
 /// Also while one of them is calling.

@@ -37,6 +37,8 @@ class CWebSocketChannel {
   bool TryConnect(const std::vector<Text>& headerLines = {});
   bool SendIfOpen(int32_t opcode, std::string_view data);
   void Close(int32_t code);
+  /// The connection goes on, and nobody hears of it.
+  void DropSink() { m_sink = nullptr; }
   /// From here on the channel is silent; it may still be in one of its own calls.
   void Leave();
   void OnHeartBeat();
@@ -63,7 +65,7 @@ class CWebSocketChannel {
   void EndConnection();
   void GiveUp(int32_t code);
   void SetCloseCode(int32_t code);
-  /// tell([&](IWebSocketSink& sink) …), unless the channel has left.
+  /// tell([&](IWebSocketSink& sink) …), unless there is none any more.
   template <class Call>
   void Tell(Call call) {
     if (!m_sink) return;

@@ -4,6 +4,12 @@
 
 namespace NV_webservice {
 
+void CWebSocketService::SetSink(IWebSocketSink* sink) {
+  m_sink = sink;
+  if (sink) return;
+  for (const auto& [id, channel] : m_channels) channel->DropSink();
+}
+
 bool CWebSocketService::Open(const Text& url, Text& channelId, bool isQuiet) {
   if (!m_sink) return false;
   auto channel = std::make_unique<CWebSocketChannel>(m_client, *m_sink, url, isQuiet);

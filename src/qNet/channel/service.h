@@ -13,8 +13,9 @@ class CWebSocketService final : public IWebSocketService {
  public:
   explicit CWebSocketService(const CWebSocketChannel::Client& client) : m_client(client) {}
 
-  /// Of the channels that are opened from now on. Without one, none can be.
-  void SetSink(IWebSocketSink* sink) { m_sink = sink; }
+  /// Of the channels that are opened from now on; the others keep theirs. Null: none can be opened,
+  /// and nobody hears of the others any more.
+  void SetSink(IWebSocketSink* sink);
 
   bool Open(const Text& url, Text& channelId, bool isQuiet) override;
   void Close(const Text& channelId, int32_t code) override;
