@@ -47,6 +47,6 @@ void QuroSessionMgr::OnE2EKmsRefreshTokenDone(const E2EKmsRefreshTokenRequest& r
   if (request.m_result != 0 || !isOfPresentUser) return;
   m_core.user.keyService.token = request.m_newToken;
   m_core.user.keyService.refreshToken = request.m_newRefreshToken;
-  m_core.sinks.Notify(&INVWebServiceSink::OnKeyServiceTokens, m_core.user.keyService.token,
-                      m_core.user.keyService.refreshToken);
+  const auto told = m_core.user.keyService;  // copied, since a sink may sign the user out
+  m_core.sinks.Notify(&INVWebServiceSink::OnKeyServiceTokens, told.token, told.refreshToken);
 }

@@ -55,8 +55,11 @@ struct Leaver : INVWebServiceSink {
       : api(api), host(host), occasion(occasion) {}
   void OnAccessKeyResult(int32_t) override { Hear(kNewKeys); }
   void OnWebSessionIDChanged(const Welm::CSensitiveStringT&) override { Hear(kNewId); }
-  void OnUserInfoRecordChanged(const Welm::CStringT&, int32_t, const FrenloAuthInfo&) override {
+  void OnUserInfoRecordChanged(const Welm::CStringT& user, int32_t,
+                               const FrenloAuthInfo&) override {
+    const Welm::CStringT before = user;
     Hear(kPlatform);
+    EXPECT_EQ(user, before) << "the next sink is told the same";
   }
   void OnRequestIssue(const Welm::CStringT&, int32_t, uint32_t) override { Hear(kRefusal); }
   void OnLoginResult(const LoginResult_s&) override { Hear(kResult); }

@@ -26,8 +26,10 @@ struct SinkHost : RecordingHost {
   }
   void OnKeyServiceTokens(const Welm::CSensitiveStringT& token,
                           const Welm::CSensitiveStringT&) override {
+    if (onTokens) onTokens();
     Note("OnKeyServiceTokens", token.Reveal());
   }
+  std::function<void()> onTokens;
 };
 
 /// Reads replies as areas do: their body is a result code.
@@ -286,6 +288,13 @@ TEST_F(SessionTimes, KeyServiceTokensAreRenewedOneByOne) {
   Pass(30);
   EXPECT_TRUE(TickUntil([&] { return countAfterRefresh() == 3; }));
   EXPECT_EQ(core.user.keyService.token.View(), "token 1") << "the second one has failed";
+
+  web.On("/", ScriptedReply{});
+  host.onTokens = [&] { core.user = {}; };  // the next sink is told the same
+  Pass(30);
+  ASSERT_TRUE(
+      TickUntil([&] { return countAfterRefresh() && core.user.keyService.token.IsEmpty(); }));
+  EXPECT_THAT(host.TakeNotes(), ElementsAre(testing::StartsWith("OnKeyServiceTokens(token ")));
 }
 
 TEST_F(SessionTimes, ARequestCountsByTheIdThatItCarries) {

@@ -111,5 +111,7 @@ void TellConnection(HubCore& hub, const Completions::CHttpRequest& request,
   }
   // A refusal says nothing about it.
   if (reply.result() == 0 && hub.context.Trusts(request)) hub.linkHostURL = info.data.connectUrl;
-  hub.sinks.Notify(&INVWebServiceSink::OnUserInfoRecordChanged, hub.user.id, kPlatform, info);
+  // Copied, since a sink may sign the user out.
+  hub.sinks.Notify(&INVWebServiceSink::OnUserInfoRecordChanged, Welm::CStringT(hub.user.id),
+                   kPlatform, info);
 }
