@@ -24,10 +24,11 @@ struct Sessions : Accounts {
     ASSERT_TRUE(Login());
     HearUntil("OnLoginResult(0)");
   }
-  void Call() {
+  void Call(const char* path = "call", int32_t delayMs = 0) {
     Welm::CStringT id;
-    ASSERT_TRUE(Submit(core, id,
-                       Post(core.context, core.context.GetWebServerURL(), "call", kOrdinaryCall)));
+    ASSERT_TRUE(Submit(
+        core, id,
+        Post(core.context, core.context.GetWebServerURL(), path, kOrdinaryCall).After(delayMs)));
   }
 
   /// Their sink operation stands for that of any call.
@@ -245,10 +246,13 @@ TEST_F(Sessions, LeaveNothingToTheNextUser) {
 
 TEST_F(Sessions, EndWhateverHasNotLeftInOneWay) {
   constexpr size_t kCallCount = 40, kAtATime = 20;
+  constexpr int32_t kDelayMs = 100;
+  TestClock clock;
   SignIn("k1");
   Gate call;
   web.On("/call", call.Before(Result(0)));
   for (size_t i = 0; i < kCallCount; ++i) Call();
+  Call("later", kDelayMs);
   ASSERT_TRUE(TickUntil([&] {
     size_t held = 0;  // since their server is busy with others
     core.client->VisitRunningRequests([&](const auto& request) {
@@ -260,12 +264,14 @@ TEST_F(Sessions, EndWhateverHasNotLeftInOneWay) {
   Welm::CStringT id;
   ASSERT_TRUE(api.Logout("", id, nullptr));
   call.Open();
+  clock.Advance(Welm::TimeDelta::FromMilliseconds(kDelayMs));
   ASSERT_TRUE(TickUntilQuiet());
+  EXPECT_THAT(web.Requests("/later"), IsEmpty());
   const size_t left = web.Requests("/call").size();
   const auto notes = host.TakeNotes();
   EXPECT_LT(left, kCallCount);
   EXPECT_EQ(std::ranges::count(notes, "OnMFACode(0)"), left);
-  EXPECT_EQ(std::ranges::count(notes, "OnMFACode(100009000)"), kCallCount - left);
+  EXPECT_EQ(std::ranges::count(notes, "OnMFACode(100009000)"), kCallCount - left + 1);
 }
 
 TEST_F(Sessions, StayEndedWhenTheHostSignsOutWhileTheirKeysCome) {

@@ -55,7 +55,8 @@ int64_t ForgetUser(Account& account) {
     hub.client->FlushPendingRequests(qNet::kForNextTick, true, MarkAsCancelled);
     hub.client->FlushPendingRequests(qNet::kForCertificate, true, MarkAsCancelled);
     hub.client->VisitRunningRequests([](Account::CHttpRequest& request) {
-      if (request.WasQueued()) request.MarkAborted(kUserHasLeft);  // unless it has left by now
+      const bool mayStillWait = request.WasQueued() || request.IsDelayed();
+      if (mayStillWait) request.MarkAborted(kUserHasLeft);  // unless it has left by now
       return false;
     });
   }
