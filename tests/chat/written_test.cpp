@@ -67,6 +67,12 @@ TEST_F(WrittenChats, NeedAHostAServerAndAToken) {
   core.useStoredServerURL = 0;
   chat.SetXmppMicroServiceSink(nullptr);
   EXPECT_EQ(Whole(marked), "");
+  struct Leaver : ChatSink {
+    explicit Leaver(ChatServices& chat) : chat(chat) { chat.SetXmppMicroServiceSink(this); }
+    void GetXmsToken(Secret&) override { chat.SetXmppMicroServiceSink(nullptr); }
+    ChatServices& chat;
+  } leaver(chat);
+  EXPECT_EQ(Whole(marked), "");
 
   struct Other : XMSRequest<1040> {
   } other;  // under the id of another class

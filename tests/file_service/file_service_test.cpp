@@ -17,6 +17,9 @@ namespace {
 struct FileHost : RecordingHost, IQuroFileServiceSink {
   using Text = Welm::CStringT;
   void OnRequestIssue(const Text&, int32_t, uint32_t) override {}
+  void BeforeFileRequest() override {
+    if (beforeRequest) beforeRequest();
+  }
   Text GetFileServerURL(int32_t kind, int32_t subKind) override {
     return kind == 9 ? "" : server + (subKind ? "/alt/" : "/");
   }
@@ -58,6 +61,7 @@ struct FileHost : RecordingHost, IQuroFileServiceSink {
 
   Text server;
   std::string bytes;
+  std::function<void()> beforeRequest;
 };
 
 struct BothServices : FileServices {
@@ -181,6 +185,8 @@ TEST_F(FileServiceTest, RefusesWhatNamesNothing) {
   EXPECT_FALSE(files.GetPublicDownloadLink({.requiredText1 = "a", .fileId = "f"}, id));
   EXPECT_FALSE(files.CancelRequest("", 0));
   EXPECT_TRUE(files.CancelRequest("nobody", 0));
+  host.beforeRequest = [&] { core.context.m_pAppInstance = nullptr; };
+  EXPECT_FALSE(files.DownloadFile({.fileId = "f", .localPath = target}, id));
   EXPECT_THAT(web.Requests(), IsEmpty());
 }
 

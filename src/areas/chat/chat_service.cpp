@@ -72,13 +72,14 @@ const CXmppMicroService::Text& CXmppMicroService::Server(bool ofAccount) const {
 RequestPtr CXmppMicroService::BuildRequest(BaseRequest& base) {
   const ChatRow* const row = RowOf(base);
   auto* const typed = dynamic_cast<XMSBaseRequest*>(&base);
-  if (!row || !typed || !m_sink) return nullptr;
+  if (!row || !typed) return nullptr;
   const bool isInMeeting = typed->isMeetingChat && row->Has(NV_webservice::kInMeetings);
   if ((isInMeeting ? m_meeting.server : Server()).empty()) return nullptr;
 
   Credentials credentials;
-  m_sink->GetXmsToken(credentials.token);
-  m_sink->GetXmsSecret(credentials.secret);
+  if (m_sink) m_sink->GetXmsToken(credentials.token);
+  if (m_sink) m_sink->GetXmsSecret(credentials.secret);
+  if (!m_sink) return nullptr;  // the host may take it back while it is asked
   if (credentials.token.IsEmpty() && !isInMeeting) {
     Text renewalId;
     m_sink->RenewXmsToken(renewalId);

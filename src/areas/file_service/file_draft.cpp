@@ -8,9 +8,9 @@
 using namespace NV_webservice::httprequest;
 
 Welm::CStringT FilePlace::Server(const FileServer& server) {
-  auto* const host = hub.context.m_pAppInstance;
+  if (hub.context.m_pAppInstance) hub.context.m_pAppInstance->BeforeFileRequest();
+  auto* const host = hub.context.m_pAppInstance;  // may have been taken back meanwhile
   if (!host) return {};
-  host->BeforeFileRequest();
   if (!server.host.empty()) return WithHttps(server.host);
   return hub.context.Announce(host->GetFileServerURL(server.kind, server.subKind));
 }
