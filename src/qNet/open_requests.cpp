@@ -115,11 +115,14 @@ const OpenRequest* OpenRequests::Find(const BaseRequest& typed) const {
 }
 
 std::vector<Welm::CStringT> OpenRequests::ListSent(
-    const std::function<bool(const BaseRequest&)>& isMeant) const {
+    const std::function<bool(const BaseRequest&)>& isMeant) {
   std::vector<Welm::CStringT> ids;
-  for (const OpenRequest& open : m_open) {
-    const bool isListed = open.state == OpenRequest::Sent && isMeant(open.typed);
-    if (isListed) ids.push_back(open.typed.m_requestId);
+  for (const Ticket sent :
+       Select([](const auto& open) { return open.state == OpenRequest::Sent; })) {
+    const auto open = Place(sent);
+    if (open == m_open.end()) continue;
+    const Welm::CStringT id = open->typed.m_requestId;
+    if (isMeant(open->typed)) ids.push_back(id);
   }
   return ids;
 }

@@ -84,8 +84,8 @@ class OpenRequests {
   /// The first in the order in which they were accepted. Null when there is none.
   const OpenRequest* Find(const Filter& isMeant) const;
   const OpenRequest* Find(const BaseRequest& typed) const;
-  std::vector<Welm::CStringT> ListSent(
-      const std::function<bool(const BaseRequest&)>& isMeant) const;
+  /// `isMeant` may cancel what it is shown.
+  std::vector<Welm::CStringT> ListSent(const std::function<bool(const BaseRequest&)>& isMeant);
 
   /// What is held ends. What was sent is forgotten, since nobody performs it any more.
   void Stop();
