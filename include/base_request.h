@@ -1,5 +1,6 @@
 // A request written as a record: the host or a service of the module fills it, the module sends it,
-// and its results stand in the same record when `OnRequestDone` is called.
+// and its results stand in the same record when `OnRequestDone` is called. When it is sent again,
+// old results may stay beside the new ones.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +11,7 @@ class BaseRequest {
  public:
   enum Flag : uint8_t {
     kRequestParked = 1,  // it keeps its id, and waits to be sent once more
-    kRequestMarked = 2,  // its transfer ends when its owner gives up
+    kRequestMarked = 2,  // its transfer ends, too, when its time has run out
     kRequestGzip = 4,
     kRequestPolicyHold = 8,  // it may take as long as it likes
   };
@@ -37,7 +38,7 @@ class IBaseRequestRunner {
 
   /// `option` is usually 1; with 0 the host's TLS settings are not applied. Returns 0 when nothing
   /// was sent: the request is still the caller's alone, or it is under way already. Otherwise it
-  /// must live until `OnRequestDone`.
+  /// must live until `OnRequestDone`, or until the module has ended.
   virtual int32_t SendTypedRequest(BaseRequest* request, int32_t option) = 0;
 
   /// Mode 0: gives the request back without a result, and its transfer goes on for nobody.

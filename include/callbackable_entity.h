@@ -33,7 +33,7 @@ class CallbackableEntity {
   // What came of it.
 
   Welm::CStringT m_requestId;  // known as soon as the request is under way
-  int32_t m_success = 0;       // 1: a reply has come
+  int32_t m_success = 0;       // 1: a reply has come with status 200
   int32_t m_resultCode = 0;    // what it says, or why there is none
   int32_t m_httpStatus = 0;
 };

@@ -173,7 +173,8 @@ class IQuroCryptoUtil : public IQuroCryptoUtil_Old {
   virtual bool LoadLocalCertAndKey(const CStringT& certificate, const CStringT& privateKey,
                                    const CStringT& passPhrase, bool& expiring) = 0;
 
-  // Messages for one peer, whose certificate has to be trusted and to carry his identity.
+  // Messages for one peer, whose certificate has to be trusted and to carry his identity. Texts of
+  // more than 1007 bytes can be encrypted, but not opened.
   virtual bool EncryptAndSignForPeer(const CStringT& peerCertificate, const CStringT& peerIdentity,
                                      const CStringT& text, CStringT& encrypted, CStringT& signature,
                                      CStringT& sharedSecret) = 0;
@@ -193,7 +194,8 @@ class IQuroCryptoUtil : public IQuroCryptoUtil_Old {
   /// What a log may show of a secret: whether there is one.
   virtual CStringT MaskSensitiveInfo(const CStringT& text) = 0;
 
-  // Encrypted files. Null when the key is too short; the last number changes nothing.
+  // Encrypted files. Null when the key is too short or the file can't be opened; the last number
+  // changes nothing.
   virtual IQuroReadFileAndDecStream* MakeReadFileAndDecStream(const CStringT& path,
                                                               const CStringT& key, int blockSize,
                                                               EncryptAlg algorithm, int) = 0;

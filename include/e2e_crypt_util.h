@@ -24,6 +24,7 @@ struct E2EMessageKeyInfo {
   Welm::CStringT receiverPassPhrase;
 };
 
+/// A message for one device. Each further one needs a record of its own, or can't read it.
 struct E2EMessageRecord {
   Welm::CStringT sharedSecret;  // filled by the first call that needs it, and used again
   Welm::CStringT plaintext;

@@ -12,7 +12,9 @@ class IqWebServiceNetDiagnostic {
   /// Hears what becomes of the requests.
   virtual int32_t SetDiagSink(INetDiagnosticSink* sink) = 0;
   /// Returns the request's id, or nothing when it wasn't sent. The kind "custom" ends the transfer
-  /// as soon as the server's certificate has been accepted. `callId` comes back with the report.
+  /// as soon as the server's certificate has been accepted: the report then says `kRefused`, with
+  /// "curl_err_code" 0. `callId` comes back with the report; without kind or `callId` there is
+  /// none.
   virtual Text SendDiagnosticRequest(const Text& url, const Text& kind, const Text& callId) = 0;
   virtual int32_t CancelDiagnosticRequest(const Text& requestId) = 0;
 

@@ -28,7 +28,7 @@ class INVProxyServiceAPI {
   /// 0: none; 1: found, in the order of trying, "direct" among them; 2: proxies are still being
   /// detected, ask again later. May take up to two seconds.
   virtual int32_t GetProxiesForURL(const Text& url, std::vector<ProxyInfo>& proxies) = 0;
-  /// The first of them, with its login escaped twice.
+  /// The first of them, with its login escaped twice. 0 also while proxies are being detected.
   virtual int32_t GetProxyInfoForURL(const Text& url, int32_t& type, Text& host, int32_t& port,
                                      Text& user, Text& password) = 0;
 

@@ -12,6 +12,7 @@ struct SSLVerifyInfo {
   Welm::CStringT noRevocationHosts;  // hosts whose revocation state is not asked for
   int32_t ocsp = 1;                  // 0: no host is asked for its revocation state
   /// Certificates that are accepted as they are, each from one server only: "fingerprint@host;".
+  /// The module fills it.
   Welm::CStringT _legacyFingerprintWhitelist;
 
   bool operator==(const SSLVerifyInfo&) const = default;

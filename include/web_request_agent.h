@@ -15,7 +15,8 @@ class qWebRequestAgent {
 
   /// 0: nothing was sent.
   virtual int32_t SendRequest(std::shared_ptr<NV_webservice::CallbackableEntity> entity) = 0;
-  /// Reason 0 cancels all of them; any other leaves them alone.
+  /// Reason 0 cancels all of them; any other leaves them alone. Nobody is told, and transfers that
+  /// are under way go on.
   virtual int32_t CancelRequests(int32_t reason) = 0;
   /// Reasons are those of INVWebServiceAPI::PostToClientThread.
   virtual void CancelRequest(const Welm::CStringT& requestId, int32_t reason) = 0;

@@ -1,4 +1,5 @@
-// The module's public interface. Each area has a face of its own, which this one joins.
+// The module's public interface. Each area has a face of its own, which this one joins. Call it
+// on the host thread, the one that has loaded the module, unless a comment says otherwise.
 #pragma once
 
 #include <functional>
@@ -168,8 +169,9 @@ class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
 
   // The web session.
 
-  /// 0: there is none; 1: there is one; 2: it ends soon; 3: it has been in use.
+  /// 0: there is none; 1: there is one; 2: it ends soon; 3: a server has refused it.
   virtual int32_t GetWebSessionState() = 0;
+  /// `expiry` is in microseconds since 1970; 0: not known.
   virtual const Secret& GetWebSessionID(int64_t& expiry) = 0;
   /// The last one when there is none any more.
   virtual const Secret& GetLastWebSessionID() = 0;
@@ -195,14 +197,16 @@ class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
       const std::function<bool(const BaseRequest&)>& isMeant) = 0;
   /// 0: nothing was sent.
   virtual int32_t EmitRequest(std::shared_ptr<NV_webservice::CallbackableEntity> entity) = 0;
-  /// `keep` not 0: cancels nothing, and returns 1.
+  /// Nobody is told, and transfers that are under way go on. `keep` not 0: cancels nothing, and
+  /// returns 1.
   virtual int32_t CancelRequestsByTag(const Text& tag, int32_t keep) = 0;
   /// Sends or cancels a request that the host words itself, as Base64 of the message. The reply
   /// comes through OnModuleReply. False: the text asks for nothing that can be done.
   virtual bool HandleQBRequest(const Text& envelope) = 0;
-  /// What the user decides about a certificate that ConfirmCertItem has shown.
+  /// What the user decides about a certificate that ConfirmCertItem has shown. A no ends all
+  /// requests that wait for such a decision; a yes sends them again.
   virtual void VTLSConfirmCertItem(const CertItem& item, int32_t accept, int32_t permanent) = 0;
-  /// Certificates that the user has accepted before.
+  /// Certificates that the user has accepted before. They join those that are known.
   virtual void SetHostEntryList(const std::vector<CertItem>& accepted) = 0;
   /// Only 4 counts: large transfers go on where they stopped.
   virtual void SetRunnerFlags(uint64_t flags) = 0;
@@ -233,7 +237,8 @@ class INVWebServiceAPI : public Welm::IQuroCryptoUtil_Old,
 
   /// A pattern that can't be understood matches nothing.
   virtual bool RegexMatch(const Text& text, const Text& pattern) = 0;
-  /// What the group with that index has matched, wherever it did; 0 is the whole pattern.
+  /// What the group with that index has matched; 0 is the whole pattern. False also when it has no
+  /// part in one of the matches.
   virtual bool RegexFindAll(const Text& text, const Text& pattern, std::vector<Text>& found,
                             int32_t index) = 0;
   virtual bool ParseNameTag(const Text& bytes, NameTagInfo_s& tag) = 0;

@@ -31,7 +31,7 @@ class INVWebServiceFactory : public virtual IChatFilesFactory, public virtual IM
   virtual int FreeSerializedBuffer(std::string bytes) = 0;
 
   /// `count` is how many items the array can take, and then how many it got. 0: the file can't be
-  /// read, or saved; then nothing changes.
+  /// read, or saved; then nothing changes. Without items nothing is saved: delete the file instead.
   virtual int LoadMeetingItemsFromFile(const Welm::CStringT& path, MeetingItem* items,
                                        uint32_t& count) = 0;
   virtual int SaveMeetingItemsToFile(const Welm::CStringT& path,

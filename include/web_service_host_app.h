@@ -46,15 +46,18 @@ class INVWebServiceHostApp {
   virtual void BeforeFileRequest() {}
 
   virtual void GetSSLVerifyInfo(SSLVerifyInfo& /*info*/) {}
-  /// Asks the user about a certificate. The answer comes later.
+  /// Asks the user about a certificate. The request waits for VTLSConfirmCertItem, however long
+  /// that takes: a host that asks nobody has to say no.
   virtual void ConfirmCertItem(const CertQuestion& /*question*/) {}
 
   // What happened.
 
   virtual void NotifyLocalAddressChanged(const Welm::CStringT& /*previous*/,
                                          const Welm::CStringT& /*now*/) {}
-  /// The user is to solve this captcha.
+  /// The user is to solve this captcha. The request waits for ConfirmRecaptchaChallenge in the same
+  /// way.
   virtual void OnRecaptchaFilesResult(const RecaptchaFilesResult_s& /*files*/) {}
   virtual void OnDownloadFileForAppDone(const DownloadFileForAppResult_s& /*result*/) {}
+  /// The comments of a thread took more than five seconds.
   virtual void OnSlowRequest(const TransferStatistics_s& /*times*/) {}
 };

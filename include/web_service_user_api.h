@@ -65,6 +65,7 @@ class INVWebServiceUserAPI : public virtual IAbuseReport,
 
   IQuroActionLaunchWebAPI* GetActionLaunchWebAPI() { return this; }
 
+  /// Nothing comes of it.
   virtual void SetExtraWebURLs(const std::vector<Welm::CStringT>& urls) = 0;
 
   /// Not 0: requests go to the account's own fixed web server.

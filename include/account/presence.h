@@ -36,7 +36,7 @@ class IPresence {
                                      Text& requestId) = 0;
 };
 
-/// Of what they can't read, subscription and policy tell nothing.
+/// Subscription and policy are told only when the reply can be read.
 class IPresenceSink {
  public:
   using Text = Welm::CStringT;

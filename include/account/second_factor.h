@@ -63,5 +63,6 @@ class ISecondFactorSink {
   virtual void OnRequestOtpNotificationConfirm(const Text& /*id*/, int32_t /*code*/,
                                                const Text& /*resetPasswordUrl*/) {}
   virtual void OnRequestResendOTPNotification(const Text& /*id*/, int32_t /*code*/) {}
+  /// After each question. 1246: there is no answer yet.
   virtual void OnRequestCheckOtpNotifyRespond(const Text& /*id*/, int32_t /*code*/) {}
 };

@@ -88,7 +88,7 @@ class ISignIn {
   virtual int LoginWithDeviceID(const Text& deviceId, Text& requestId) = 0;
   virtual int LoginMicrosoft(const Secret& token, Text& requestId) = 0;
 
-  /// Further servers that a sign-in is tried at.
+  /// Further servers, for sign-ins with a token of Quro, OAuth, Facebook, Google or SSO.
   virtual void SetLoginUrlMarkers(const std::vector<Text>& servers) = 0;
   virtual void SetLpVOpVValues(const LpVOpVValues_s& values) = 0;
 };
@@ -99,7 +99,7 @@ class ISignInSink {
   virtual ~ISignInSink() = default;
 
   virtual void OnSignup(const Text& /*id*/, int32_t /*code*/) {}
-  /// Once for each sign-in.
+  /// Once for each sign-in, unless the host signs out meanwhile.
   virtual void OnLoginResult(const LoginResult_s& /*result*/) {}
   /// After the result, unless the server has set its flag.
   virtual void OnLoginReplyHandled() {}

@@ -44,6 +44,7 @@ struct qQuroClipsUploadRequestEntity : ClipCall, ClipReply {
   std::vector<ClipSegment> m_segments;
 };
 
+/// Its status alone says whether it is done; `m_success` stays 0.
 struct qQuroClipsRequestEntity : ClipCall {
   enum Action : int32_t { kEnd = 50020, kCancel = 50021 };
   explicit qQuroClipsRequestEntity(Action action = kEnd) { m_entityType = action; }

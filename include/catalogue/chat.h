@@ -149,7 +149,7 @@ struct SignalAppItem {
 /// The service of a meeting's apps, and the token that it knows the caller by.
 struct AppsSignalService {
   Welm::CStringT m_baseUrl;
-  Welm::CSensitiveStringT m_accessToken;
+  Welm::CSensitiveStringT m_accessToken;  // the whole value of "Authorization"
 };
 
 struct AppsSignalRequest : BaseRequest {

@@ -41,7 +41,7 @@ struct SaveUserDisclaimerRequest : BaseRequest {
   int32_t m_status = 0;  // the server's own number
 };
 
-/// Changes a contact when its id is given, else adds one.
+/// Adds a contact. When an id is given, only the phone number of that one changes.
 struct PersonalContactRequest : BaseRequest {
   PersonalContactRequest() : BaseRequest(77) {}
 

@@ -28,7 +28,7 @@ struct FileUploadRequest : BaseRequest {
   // The server's own numbers, passed on as they are. Channel 0 isn't told.
   int32_t m_channel = 0;
   int32_t m_fileType = 0;
-  int32_t m_expiry = 0;  // seconds
+  int32_t m_expiry = 0;  // seconds; 0 is told, too
   int32_t m_headerKind = 0;
   IQPAdvDownloadingProgress* m_progressSink = nullptr;
   int32_t m_progressTag = 0;  // has no effect

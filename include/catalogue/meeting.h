@@ -140,6 +140,7 @@ struct DownloadIcsRequest : BaseRequest {
   Welm::CStringT m_calendar;
 };
 
+/// The result of a success is 200.
 struct DasDocumentRequest : BaseRequest {
   DasDocumentRequest() : BaseRequest(308) {}
 

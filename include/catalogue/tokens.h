@@ -54,7 +54,7 @@ struct SetProfileInfoRequest : BaseRequest {
   Welm::CStringT m_timeZone;
 };
 
-/// Which servers an event's documents are on.
+/// Which servers an event's documents are on. Result 200: the reply names none.
 struct QeConfigsRequest : BaseRequest {
   QeConfigsRequest() : BaseRequest(86) {}
 

@@ -36,7 +36,8 @@ class IMQTTService {
 
   virtual ~IMQTTService() = default;
   /// One connection at a time, over a WebSocket ("wss://…"; with "ws://…" the token stays at home).
-  /// False: nothing was begun.
+  /// False: nothing was begun. Within OnDisconnected and OnConnAck the last connection is still
+  /// there, so connect again with a later tick.
   virtual bool Connect(const Text& url, const Text& clientId,
                        const Welm::CSensitiveStringT& token) = 0;
   /// Takes leave; the server ends the connection.

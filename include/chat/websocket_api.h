@@ -12,7 +12,8 @@ class IWebSocketSink {
   using Text = Welm::CStringT;
 
   virtual ~IWebSocketSink() = default;
-  /// Once. Not 0: there is no connection, and nothing else follows.
+  /// Once, unless the host closes the channel before. Not 0: there is no connection, and nothing
+  /// else follows.
   virtual void OnConnect(const Text& channelId, int32_t result) = 0;
   /// Type 1: text; 2: bytes.
   virtual void OnData(const Text& channelId, std::string_view data, int32_t type) = 0;

@@ -63,7 +63,7 @@ struct ConfHRequest : MeetingHistoryRequest {
   int32_t m_pageSize = 0;
   bool m_onlyOneUser = false;
 
-  // Where the next page begins.
+  // Where the next page begins. This request can't ask for it.
   int64_t m_nextValueA = 0, m_nextValueB = 0;
   Welm::CStringT m_nextMeetingId;
 };

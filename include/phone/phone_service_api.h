@@ -18,7 +18,7 @@ class IQuroFileServiceSink;
 struct RequestOutputBase {
   enum Outcome : int32_t {
     kSent = 0,
-    kHeld = 11,  // it leaves in three minutes at the latest
+    kHeld = 11,  // it leaves after three minutes
     // The others leave the request with its owner, who won't hear of it.
     kIsRunning = 1,    // it, or one that asks the same
     kOtherIsHeld = 2,  // and only one can be

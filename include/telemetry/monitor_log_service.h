@@ -1,5 +1,5 @@
-// A channel of the monitor log. It keeps what the host hands it, across the end of the process if
-// need be, and uploads it when the server wants it.
+// A channel of the monitor log. It keeps what the host hands it, log lines also across the end of
+// the process, and uploads it when the server wants it.
 #pragma once
 
 #include <cstdint>
