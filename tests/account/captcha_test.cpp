@@ -89,6 +89,11 @@ TEST_F(Captchas, EndWhatWaitsWhenTheyAreCancelledOrCannotBeShown) {
   image = "https://elsewhere.example/image";
   Ask();
   EXPECT_THAT(HearUntil("OnMFACode"), ElementsAre("OnMFACode(7300)"));
+
+  image = web.Url("/image");
+  core.context.m_pAppInstance = nullptr;
+  Ask();
+  EXPECT_THAT(HearUntil("OnMFACode"), ElementsAre("OnMFACode(7300)"));
 }
 
 TEST_F(Captchas, NothingWaitsForAnAnswerAfterSigningOut) {

@@ -98,6 +98,7 @@ Captcha::Captcha(Account& account) : m_account(account) {
 
 bool Captcha::Hold(CHttpRequest& request) {
   if (request.GetHttpStatus() != 200 || !m_account.hub.user.Owns(request)) return false;
+  if (!m_account.hub.context.m_pAppInstance) return false;  // nobody could show it
   if (!IsChallenge(PeekResultCode({request.GetResponseData(), request.GetResponseDataSize()}))) {
     return false;
   }
