@@ -14,7 +14,7 @@ void ProxyProvider::Start(Welm::Worker& worker) {
   m_worker = &worker;
   m_stop = std::stop_source();
   ForgetAll();
-  m_forgottenAt = Welm::Time::Now();
+  m_forgottenAt = Welm::Time::Uptime();
 }
 
 void ProxyProvider::Stop() {
@@ -28,7 +28,7 @@ void ProxyProvider::Stop() {
 
 void ProxyProvider::ForgetAll() {
   // Who waits already waits no longer because of one more change.
-  if (m_known == m_wanted) m_forgottenAt = Welm::Time::Now();
+  if (m_known == m_wanted) m_forgottenAt = Welm::Time::Uptime();
   ++m_wanted;
   m_lastDetection = {};
 }
@@ -121,9 +121,8 @@ ProxyProvider::Answer ProxyProvider::FindWay(const Welm::CStringT& url, bool may
   std::unique_lock lock(m_mutex);
   if (!m_worker) return kFound;
   if (m_known != m_wanted) {
-    const Welm::TimeDelta waited = Welm::Time::Now() - m_forgottenAt;
-    const bool isWorthWaiting = waited >= Welm::TimeDelta() && waited.InSeconds() <= kWorthWaiting;
-    return isWorthWaiting ? kDetecting : kFound;
+    const Welm::TimeDelta waited = Welm::Time::Uptime() - m_forgottenAt;
+    return waited.InSeconds() <= kWorthWaiting ? kDetecting : kFound;
   }
   const auto ways = m_ways;
   if (mayWait) {

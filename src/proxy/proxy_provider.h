@@ -61,10 +61,10 @@ class ProxyProvider : public std::enable_shared_from_this<ProxyProvider> {
   std::stop_source m_stop;                  // of this start
   std::shared_ptr<const ProxyWays> m_ways;  // null before the first detection
 
-  int m_wanted = 0;            // how often everything was forgotten
-  int m_known = -1;            // that count when the last detection began
-  Welm::Time m_forgottenAt;    // since when others wait
-  Welm::Time m_lastDetection;  // no time: one is due
+  int m_wanted = 0;               // how often everything was forgotten
+  int m_known = -1;               // that count when the last detection began
+  Welm::TimeDelta m_forgottenAt;  // since when others wait: the uptime
+  Welm::Time m_lastDetection;     // no time: one is due
   bool m_hasProxies = false;
   bool m_isBusy = false;
   int64_t m_interval = kUsualInterval;

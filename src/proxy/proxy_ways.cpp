@@ -33,8 +33,7 @@ bool ProxyWays::IsDirect(const UrlTarget& target) const {
 const ProxyWays::Answer* ProxyWays::FreshAnswer(const UrlTarget& target) const {
   const auto answer = m_answers.find(target.shown);
   if (answer == m_answers.end()) return nullptr;
-  const Welm::TimeDelta age = Welm::Time::Now() - answer->second.time;
-  return age >= Welm::TimeDelta() && age < kKeptFor ? &answer->second : nullptr;
+  return Welm::Time::Uptime() - answer->second.time < kKeptFor ? &answer->second : nullptr;
 }
 
 ProxyWay ProxyWays::Choose(const Answer& answer, const UrlTarget& target) const {
@@ -52,7 +51,7 @@ ProxyWay ProxyWays::Find(const Welm::CStringT& url) const {
     m_beingFound.insert(target.shown);
     lock.unlock();
     answer.isGiven = m_script->FindProxies(target.shown, target.shownHost, answer.way);
-    answer.time = Welm::Time::Now();
+    answer.time = Welm::Time::Uptime();
     lock.lock();
     if (m_answers.size() >= kMostAnswers) m_answers.clear();
     m_answers[target.shown] = answer;

@@ -39,7 +39,7 @@ class ProxyWays {
   struct Answer {
     bool isGiven = false;  // otherwise the manual rules count
     ProxyWay way;
-    Welm::Time time;
+    Welm::TimeDelta time;  // the machine's uptime
   };
 
   /// Whether nothing but the direct way is left, before any script is asked.

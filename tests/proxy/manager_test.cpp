@@ -200,6 +200,7 @@ TEST_F(ProxyManager, DetectsWhenItIsTime) {
   EXPECT_EQ(proxies.GetProxiesForURL("https://h.test/", found), kNoProxy) << "not started";
   proxies.Start(this);
   EXPECT_EQ(proxies.GetProxiesForURL("https://h.test/", found), kDetectionRunning);
+  clock.Set(clock.Now() + TimeDelta::FromSeconds(3600));  // the network has told the time
   clock.Advance(TimeDelta::FromMilliseconds(5999));
   proxies.RequestDetect();  // one more reason makes nobody wait longer
   EXPECT_EQ(proxies.GetProxiesForURL("https://h.test/", found), kDetectionRunning);
