@@ -40,7 +40,9 @@ bool StartHost(HostData data) {
     Log(LogLevel::Error,
         "[StartHost] nothing can be kept without a data folder, OS errno: ", errno);
   }
-  if (!dataFolder.empty()) RemoveAbandonedReplacements(dataFolder);
+  for (const std::string* const folder : {&dataFolder, &logFolder}) {
+    if (!folder->empty()) RemoveAbandonedReplacements(*folder);
+  }
   ForgetWrittenSettings();
   OpenPropertyStore(dataFolder.empty() ? "" : dataFolder + "/properties.json");
   return LoadDeployment(Host().deploymentFile);

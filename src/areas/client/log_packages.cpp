@@ -86,7 +86,8 @@ std::vector<Text> FindMemoryLogs() {
   const std::filesystem::path folder = std::string(Welm::GetReportFullPath(0));
   if (folder.empty()) return paths;
   for (const auto& entry : std::filesystem::directory_iterator(folder, error)) {
-    const bool isLog = entry.path().filename().string().starts_with(kMemoryLogPrefix);
+    const std::string name = entry.path().filename();
+    const bool isLog = name.starts_with(kMemoryLogPrefix) && !name.ends_with(".tmp");
     if (isLog && !entry.is_directory(error)) paths.emplace_back(entry.path().string());
   }
   std::ranges::sort(paths);
