@@ -1,5 +1,5 @@
 // How the host process talks to a loaded module: names, interfaces by class id, bus messages and
-// idle ticks.
+// idle ticks. The host thread is the one that calls InitModule.
 #pragma once
 
 #include <cstdint>
