@@ -21,7 +21,7 @@ struct Capabilities {
 };
 
 Capabilities& All() {
-  static Capabilities capabilities;
+  static Capabilities& capabilities = *new Capabilities;  // lives as long as any thread
   return capabilities;
 }
 

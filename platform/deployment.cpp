@@ -10,7 +10,7 @@ namespace Welm {
 namespace {
 
 Json::Value& Values() {
-  static Json::Value values(Json::objectValue);
+  static Json::Value& values = *new Json::Value(Json::objectValue);  // lives as long as any thread
   return values;
 }
 

@@ -1,5 +1,7 @@
 #include "platform/host.h"
 
+#include <openssl/crypto.h>
+
 #include <cerrno>
 #include <filesystem>
 #include <mutex>
@@ -14,7 +16,7 @@ namespace Welm {
 namespace {
 
 HostData& Data() {
-  static HostData data;
+  static HostData& data = *new HostData;  // lives as long as any thread
   return data;
 }
 
@@ -26,6 +28,8 @@ std::map<std::string, void*, std::less<>>& Interfaces() {
 }  // namespace
 
 bool StartHost(HostData data) {
+  // Threads may still speak TLS while the process ends.
+  OPENSSL_init_crypto(OPENSSL_INIT_NO_ATEXIT, nullptr);
   // The host may change its working folder later.
   for (std::string* const folder : {&data.dataFolder, &data.logFolder, &data.temporaryFolder}) {
     std::error_code ignored;

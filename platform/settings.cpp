@@ -20,7 +20,7 @@ struct Settings {
 };
 
 Settings& All() {
-  static Settings settings;
+  static Settings& settings = *new Settings;  // lives as long as any thread
   return settings;
 }
 

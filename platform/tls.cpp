@@ -50,7 +50,7 @@ class Roots {
 };
 
 Roots& TrustedRoots() {
-  static Roots roots;
+  static Roots& roots = *new Roots;  // lives as long as any thread
   return roots;
 }
 
