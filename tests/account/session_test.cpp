@@ -151,16 +151,24 @@ TEST_F(Sessions, AreRenewedAlsoAfterASignInThatBringsNoNewKey) {
 }
 
 TEST_F(Sessions, AreRenewedWithTheWebTokenThatCameLast) {
-  web.On("/user/setpwd", {.body = Welcome("k1").SerializeAsString()});
-  Welm::CStringT id;
-  ASSERT_TRUE(api.SetPassword(0, "ann@example.com", "pw", "code", "", "", id));
-  HearUntil("OnLoginResult(0)");
+  Response bare = Welcome("k1");
+  bare.clear_qurotoken();
+  bare.mutable_profile()->clear_keyvaloptions67();
+  const auto setPassword = [this](const Response& reply) {
+    web.On("/user/setpwd", {.body = reply.SerializeAsString()});
+    Welm::CStringT id;
+    ASSERT_TRUE(api.SetPassword(0, "ann@example.com", "pw", "code", "", "", id));
+    HearUntil("OnLoginResult(0)");
+  };
+  setPassword(Welcome("k1"));
+  setPassword(bare);
   EXPECT_EQ(core.user.id, "user-k1");
   Response refusal = Welcome("of somebody else");
   refusal.set_result(1243);  // a code is wanted, too
   web.On("/login", {.body = refusal.SerializeAsString()});
   ASSERT_TRUE(Login());
   HearUntil("OnLoginResult(1243)");
+  setPassword(bare);
   for (const auto& [key, token] : {std::pair("k2", "web-k1"), std::pair("k3", "web-k2")}) {
     web.On("/user/getqak", {.body = Welcome(key).SerializeAsString()});
     core.session.GetMemo(kWebSessionMemo).m_lastRefreshAttempt = {};

@@ -318,7 +318,8 @@ void BeginStay(Account& account, CHttpRequest& request, const Response& reply) {
   if (context.Trusts(request)) context.Announce(request.GetAnsweredURL());
   account.EndSignIn();
   user.signIn = request.m_number;
-  user.keys[kWebSessionMemo].m_refreshRunning = 0;  // an earlier renewal comes too late
+  user.keys[kWebSessionMemo].m_refreshRunning = 0;   // an earlier renewal comes too late
+  if (account.signedInId != id) user.webToken = {};  // the reply may bring none
   account.signedInId = id;
 }
 
@@ -327,7 +328,8 @@ void RememberUser(User& user, const Response& reply) {
   user.id = reply.profile().id();
   user.accountId = reply.profile().accountid();
   if (reply.result() != kGood) return;
-  user.webToken = reply.qurotoken();
+  // The reply to a new password may bring none. His session still needs the one he has.
+  if (!reply.qurotoken().empty()) user.webToken = reply.qurotoken();
   const std::string* const path =
       FindOption(reply.profile().keyvaloptions67(), "quromailSetupPath");
   if (path) user.quromailSetupPath = *path;
