@@ -1,5 +1,5 @@
 // The module's public interface. Each area has a face of its own, which this one joins. Call it
-// on the host thread, the one that has loaded the module, unless a comment says otherwise.
+// on the host thread, the one that has called InitModule, unless a comment says otherwise.
 #pragma once
 
 #include <functional>

@@ -1,7 +1,7 @@
 // What the module tells the host. Each area has a part of its own, which this one joins. Every
 // operation has a default, so that a sink overrides only what it wants to know. All calls come on
 // the host thread: with its ticks, and some from within an operation, such as a sign-out. So
-// call none while you hold a lock that a sink takes. `code` is 0 for success, else one of
+// call no operation while you hold a lock that a sink takes. `code` is 0 for success, else one of
 // result_codes.h or the server's own.
 #pragma once
 
@@ -83,8 +83,8 @@ class INVWebServiceSink : public IAccountInfoSink,
 
   /// The reply to a request that the host has worded itself: Base64 of the message.
   virtual void OnModuleReply(const Welm::CStringT& /*reply*/) {}
-  /// A proxy wants a login. What it has refused waits for UserInputUsernamePasswordForProxy, which
-  /// takes a no, too.
+  /// A proxy wants a login. The requests that it has refused wait until the host calls
+  /// UserInputUsernamePasswordForProxy, if only to cancel.
   virtual void OnProxyCredentialPrompt(const Welm::CStringT& /*host*/, int32_t /*port*/,
                                        const Welm::CStringT& /*description*/) {}
   /// Proxies are known again after the network has changed; state 0: it is up.
