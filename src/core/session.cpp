@@ -77,8 +77,12 @@ bool QuroSessionMgr::UpdateWebSessionState(const Welm::CSensitiveStringT& carrie
 }
 
 bool QuroSessionMgr::UpdateWebSessionState(const CHttpRequest& refused) {
-  const bool isNew = m_memos[kWebSessionMemo].m_state == CQuroSessionMemo::kNew;
-  return (isNew && HasNewerId(refused)) || UpdateWebSessionState(refused.GetSessionValue());
+  CQuroSessionMemo& session = m_memos[kWebSessionMemo];
+  const bool isNew = session.m_state == CQuroSessionMemo::kNew;
+  if (!isNew || !HasNewerId(refused)) return UpdateWebSessionState(refused.GetSessionValue());
+  // Usually the next tick sends it. After a sign-in that is refused before, only this ends it.
+  session.m_stateTime = Welm::Time::Now();
+  return true;
 }
 
 bool QuroSessionMgr::ParkRequestAndUpdateSession(BaseRequest& typed, const CHttpRequest& request) {

@@ -261,7 +261,7 @@ TEST_F(SessionTimes, UsersAreSignedOutInTime) {
 }
 
 TEST_F(SessionTimes, ARefusalOfAnOlderIdRenewsNothing) {
-  Typed typed;
+  Typed typed, late;
   core.session.SetMemo(kWebSessionMemo, "a");
   const RequestPtr request = Post(core.context, "https://127.0.0.1", "a", kOrdinary).Finish();
   core.session.SetMemo(kWebSessionMemo, "b");
@@ -269,6 +269,14 @@ TEST_F(SessionTimes, ARefusalOfAnOlderIdRenewsNothing) {
   EXPECT_EQ(refreshes, 0);
   Tick();
   EXPECT_FALSE(typed.m_flags & BaseRequest::kRequestParked) << "it goes out with the newer one";
+
+  EXPECT_TRUE(core.session.ParkRequestAndUpdateSession(late, *request));
+  Memo().m_state = CQuroSessionMemo::kNone;  // a sign-in is refused before the next tick
+  Tick();
+  EXPECT_EQ(late.ends, 0);
+  Pass(301);
+  Tick();
+  EXPECT_EQ(late.ends, 1) << "it doesn't wait for ever";
 }
 
 TEST_F(SessionTimes, KeyServiceTokensAreRenewedOneByOne) {
