@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <memory>
 #include <mutex>
+#include <sstream>
 
 #include "platform/files.h"
 
@@ -120,12 +121,13 @@ CStringT GetCurrentTimeZone() {
     if (at != path.npos) return path.substr(at + kZones.size());
   }
 
-  // Where it is a copy of one, the name may stand beside it.
-  std::string name;
+  // Where it is a copy of one, the name may stand beside it, perhaps below comments.
+  std::string text, name;
   const bool isFile = isNoLink == std::errc::invalid_argument;
-  if (isFile) ReadFile(std::filesystem::path(zone).replace_filename("timezone"), name);
-  name = name.substr(0, name.find('\n'));
-  return name.empty() ? "UTC" : name;
+  if (isFile) ReadFile(std::filesystem::path(zone).replace_filename("timezone"), text);
+  std::istringstream words(text);
+  while (words >> name && name.starts_with('#')) std::getline(words, name);
+  return words ? name : "UTC";
 }
 
 CStringT GetCurrentTimeZone_DisplayName() {

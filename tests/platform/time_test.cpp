@@ -41,7 +41,7 @@ TEST(Time, ZonesHaveTheirNameHoweverTheyAreSet) {
   const TempFolder folder;
   std::filesystem::create_symlink("/usr/share/zoneinfo/Asia/Tokyo", folder / "localtime");
   std::ofstream(folder / "copy") << "TZif";
-  std::ofstream(folder / "timezone") << "Asia/Seoul\n";
+  std::ofstream(folder / "timezone") << "# of this machine\n Asia/Seoul \r\n";
   const std::string ofMachine = Welm::GetCurrentTimeZone();
   const std::pair<std::string, std::string> kCases[] = {
       {"Europe/Berlin", "Europe/Berlin"},
