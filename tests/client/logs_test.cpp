@@ -196,13 +196,13 @@ TEST_F(Logs, MemoryLogsAreNamedAndSentWhenTheyMay) {
                   R"(quro_memlog_\.\._n_5_[0-9]{8}-[0-9]{6}_[0-9]{2,}_JMF_macos_\.log\.zip)")));
   EXPECT_THAT(web.Requests(), IsEmpty());
   SetPolicy(22, "1");
-  std::string name;
-  for (int i = 0; i < 40; ++i) name += "\u044f";  // 80 bytes
-  ASSERT_TRUE(logs.DumpMemLogAndUpload({.kind = 1, .preferredName = name}, id));
+  std::string start = "n", rest;
+  for (int i = 0; i < 39; ++i) start += "\u65e5", rest += "\u65e5";  // 118 and 117 bytes
+  ASSERT_TRUE(logs.DumpMemLogAndUpload({.kind = 1, .preferredName = start + rest}, id));
   EXPECT_THAT(Hear(), ElementsAre("OnSendClientLogsDone(0)"));
   EXPECT_THAT(web.Requests()[0].target, testing::EndsWith("&type=memlog"));
   EXPECT_THAT(web.Requests()[0].Fields()[0].file_name,
-              MatchesRegex("quro_memlog_" + name + "__.*_Login_.*"));
+              MatchesRegex("quro_memlog_" + start + "__.*_Login_.*"));
 
   SetKey(PublicLogKey());
   const std::string phone = Put("phone.log", "of the phone");

@@ -47,6 +47,15 @@ Text InLogFolder(Text name) {
   return folder.empty() ? folder : folder + "/" + name;
 }
 
+/// The first letters of a user's name. A file's name has room for 255 bytes, also while the package
+/// is encrypted.
+Text StartOf(const Text& name) {
+  constexpr size_t kMostBytes = 120;
+  size_t end = std::min(name.size(), kMostBytes);
+  while (end > 0 && (uint8_t(name[end]) & 0xC0) == 0x80) --end;  // within a letter
+  return name.substr(0, end);
+}
+
 bool PackFile(const Text& path, const Text& package) {
   GzipFile file(package);
   Welm::File source(path, O_RDONLY | O_CREAT);
@@ -161,8 +170,9 @@ bool ClientLogs::DumpMemLogAndUpload(const MemLogUploadParams_s& params, Text& r
   Text id = params.idText;
   if (id.empty() && params.idNumber) id = std::to_string(params.idNumber);
   const Text& name = params.preferredName.empty() ? params.name : params.preferredName;
-  const Text package = InLogFolder(kMemoryLogPrefix + name + "_" + id + StampOf(s_counter) +
-                                   (params.kind == kSignIn ? "Login" : "JMF") + "_macos_.log.zip");
+  const Text package =
+      InLogFolder(kMemoryLogPrefix + StartOf(name) + "_" + id + StampOf(s_counter) +
+                  (params.kind == kSignIn ? "Login" : "JMF") + "_macos_.log.zip");
   const auto pack = [package] { return PackMemoryLog(package); };
   if (MayUploadMemoryLogs()) return PackAndSend("memlog", package, pack, requestId);
   Text path = package;
