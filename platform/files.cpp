@@ -182,15 +182,17 @@ bool ReplaceFile(const std::string& path, std::string_view bytes, mode_t mode,
   return file && file.Write(bytes) && file.Finish();
 }
 
-void RemoveAbandonedReplacements(const std::string& folder) {
+void RemoveAbandonedReplacements(const std::string& folder, std::string_view ending) {
   namespace fs = std::filesystem;
-  static const std::regex kTemporary(R"(.+\.\d+\.\d+\.tmp)");
+  static const std::regex kTemporary(R"((.+)\.\d+\.\d+\.tmp)");
   const auto oldest = fs::file_time_type::clock::now() - std::chrono::hours(24);
   std::error_code error;
   for (fs::directory_iterator at(folder, error), end; !error && at != end; at.increment(error)) {
     std::error_code gone;  // another process may tidy up, too
     const bool isOld = at->last_write_time(gone) < oldest && !gone;
-    if (isOld && std::regex_match(at->path().filename().string(), kTemporary)) {
+    const std::string name = at->path().filename();
+    std::smatch parts;
+    if (isOld && std::regex_match(name, parts, kTemporary) && parts.str(1).ends_with(ending)) {
       Files().Remove(at->path());
     }
   }

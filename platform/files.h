@@ -105,8 +105,9 @@ bool ReplaceFile(const std::string& path, std::string_view bytes, mode_t mode = 
                  const std::string& ending = {});
 
 /// Removes what replacements have left in that folder whose process was killed: their temporary
-/// files that nobody has written to for a day.
-void RemoveAbandonedReplacements(const std::string& folder);
+/// files that nobody has written to for a day. Where others may keep files, too, `ending` says how
+/// the names of replaced ones end.
+void RemoveAbandonedReplacements(const std::string& folder, std::string_view ending = {});
 
 /// Private, with all parents that are missing. True when the folder is there.
 bool MakeFolders(const std::string& path);

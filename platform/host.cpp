@@ -44,9 +44,8 @@ bool StartHost(HostData data) {
     Log(LogLevel::Error,
         "[StartHost] nothing can be kept without a data folder, OS errno: ", errno);
   }
-  for (const std::string* const folder : {&dataFolder, &logFolder}) {
-    if (!folder->empty()) RemoveAbandonedReplacements(*folder);
-  }
+  if (!dataFolder.empty()) RemoveAbandonedReplacements(dataFolder);
+  if (!logFolder.empty()) RemoveAbandonedReplacements(logFolder, ".zenc");  // others log there, too
   ForgetWrittenSettings();
   OpenPropertyStore(dataFolder.empty() ? "" : dataFolder + "/properties.json");
   return LoadDeployment(Host().deploymentFile);

@@ -253,6 +253,19 @@ TEST_F(Logs, NoneGoesTwiceOrIsDeletedOnItsWay) {
   EXPECT_EQ(web.Requests().size(), 6u);
 }
 
+TEST_F(Logs, WhatIsJustBeingEncryptedStaysUntilItIsADayOld) {
+  const std::string young = "quro_memlog_1_JMF_.zip.zenc.7.1.tmp", ofOthers = "report.2026.12.tmp";
+  Put(young, "x");
+  for (const std::string& name : {ofOthers, std::string("quro_memlog_1_JMF_.zip.zenc.7.2.tmp")}) {
+    fs::last_write_time(Put(name, "x"), fs::file_time_type::clock::now() - std::chrono::hours(25));
+  }
+  std::vector<Welm::CStringT> ids;
+  logs.UploadPendingMemLogs(ids, 0);
+  EXPECT_THAT(ids, IsEmpty());
+  Welm::StartHost(Welm::Host());
+  EXPECT_THAT(Names(), testing::UnorderedElementsAre(young, ofOthers));
+}
+
 TEST_F(Logs, PackagesAreMadeWhileTheHostGoesOn) {
   SetPolicy(22, "1");
   const std::string phone = Put("phone.log", "of the phone");
