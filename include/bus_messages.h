@@ -4,8 +4,8 @@
 #include "platform/bus_message.h"
 
 constexpr const char* kNotifyAfterInit = "com.Quro.app.mainboard.notifyAfterInit";
-/// Ends the module's work. It forgets its sinks, and requests that are under way may end without
-/// OnRequestDone. Their records may go afterwards.
+/// Ends the module's work. It forgets each INVWebServiceSink, but not all others: take those back.
+/// Requests that are under way may end without OnRequestDone. Their records may go afterwards.
 constexpr const char* kNotifyBeforeTerm = "com.Quro.app.mainboard.notifyBeforeTerm";
 
 constexpr const char* kWebServiceAPI = "qurous.class.INVWebServiceAPI";

@@ -99,7 +99,8 @@ class ISignInSink {
   virtual ~ISignInSink() = default;
 
   virtual void OnSignup(const Text& /*id*/, int32_t /*code*/) {}
-  /// Once for each sign-in, unless the host signs out meanwhile.
+  /// Once for each sign-in, unless the host signs out meanwhile, and once more when another device
+  /// has approved it.
   virtual void OnLoginResult(const LoginResult_s& /*result*/) {}
   /// After the result, unless the server has set its flag.
   virtual void OnLoginReplyHandled() {}

@@ -18,7 +18,7 @@ class IUserApi {
   virtual void SetCookies(const Text& cookies) = 0;
   virtual Text GetCookieString() = 0;
 
-  /// Not 0: files that are under way leave room for others. 0: they don't, and the module
-  /// forgets what SetUserRecord has told it, and the servers of the last meeting.
+  /// Not 0: files that are under way leave room for others. 0: they don't, and the module forgets
+  /// the access token of SetUserRecord, and most servers of the last meeting. Logout forgets all.
   virtual void SetUserSessionFlag(int32_t flag) = 0;
 };

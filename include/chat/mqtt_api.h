@@ -37,7 +37,7 @@ class IMQTTService {
   virtual ~IMQTTService() = default;
   /// One connection at a time, over a WebSocket ("wss://…"; with "ws://…" the token stays at home).
   /// False: nothing was begun. Within OnDisconnected and OnConnAck the last connection is still
-  /// there, so connect again with a later tick.
+  /// there, and after a refusal until the server ends it, so connect again with a later tick.
   virtual bool Connect(const Text& url, const Text& clientId,
                        const Welm::CSensitiveStringT& token) = 0;
   /// Takes leave; the server ends the connection.
