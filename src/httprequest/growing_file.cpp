@@ -21,7 +21,7 @@ constexpr size_t kBlock = 131'072;
 constexpr mode_t kMode = 0666;  // the user's own mask decides who may read downloads
 
 std::mutex g_lock;  // guards the names under which downloads grow at this moment
-std::set<std::string> g_names;
+std::set<std::string>& g_names = *new std::set<std::string>;  // lives as long as any thread
 
 /// A link that somebody has put there would choose the file that is overwritten.
 void RemoveLink(const std::string& path) {

@@ -10,6 +10,7 @@
 #include "crypto/core/gzip.h"
 #include "crypto/core/hashes.h"
 #include "crypto/crypto_util_imp.h"
+#include "httprequest/growing_file.h"
 #include "platform/time.h"
 #include "tests/httprequest/engine.h"
 #include "tests/support/bad_disk.h"
@@ -313,6 +314,17 @@ TEST_F(Download, OfAnEncryptedFileGivesItsPlainBytesOrNothing) {
   }
   EXPECT_EQ(FileText(folder / "a"), plain);
   EXPECT_THAT(Names(), ElementsAre("a"));
+}
+
+/// Ends after everything else, like a thread that goes on while the process exits.
+[[gnu::init_priority(101)]] GrowingName g_last;
+
+TEST(DownloadAtTheEnd, OfTheProcessMayStillFinish) {
+  const auto quit = [] {
+    g_last = GrowingName("/a");
+    exit(0);
+  };
+  EXPECT_EXIT(quit(), testing::ExitedWithCode(0), "");
 }
 
 }  // namespace
