@@ -6,10 +6,11 @@ void HubCore::OnHttpRequestFinished(const CNVWebServiceContext::CHttpRequest& re
                                     bool failed) {
   constexpr int32_t kSignIn = 1, kSignOut = 2, kFileDownload = 17, kSetPassword = 39;
   if (sinks.IsEmpty()) return;
-  const int32_t status = request.GetHttpStatus();
-  if (status == 200) context.TakeOverReplyCookies(request);
+  const int32_t status = request.GetHttpStatus(), type = request.m_type;
+  // A new password signs its owner in, too, unless somebody else has come first.
+  const bool isOvertaken = type == kSetPassword && user.HasSignedInSince(request);
+  if (status == 200 && !isOvertaken) context.TakeOverReplyCookies(request);
 
-  const int32_t type = request.m_type;
   const bool mayRedirect = type == kSignIn || type == kSignOut || type == kSetPassword;
   const bool wasRedirected = status == 302 && !mayRedirect;
   if (type == kFileDownload || !(failed || wasRedirected)) return;

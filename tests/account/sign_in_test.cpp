@@ -98,17 +98,23 @@ TEST_F(Accounts, HearWhatCameOfASignIn) {
 
 TEST_F(Accounts, HearOfASignInThatALaterOneHasOvertaken) {
   const auto isAnswered = std::make_shared<std::atomic<bool>>(false);
-  web.On("/login", {.body = Welcome("late").SerializeAsString(), .after = isAnswered});
-  Welm::CStringT overtaken;
+  const ScriptedReply late{.headers = {"Set-Cookie: qm_aid=late; Path=/"},
+                           .body = Welcome("late").SerializeAsString(),
+                           .after = isAnswered};
+  for (const char* path : {"/login", "/user/setpwd"}) web.On(path, late);
+  Welm::CStringT overtaken, id;
+  ASSERT_TRUE(api.SetPassword(0, "bob@example.com", "pw", "code", "", "", id));
   ASSERT_TRUE(api.Login("ann@example.com", "pw", "", "", 0, overtaken));
-  ASSERT_TRUE(TickUntil([&] { return !web.Requests("/login").empty(); }));
+  ASSERT_TRUE(TickUntil([&] { return web.Requests().size() == 2; }));
   web.On("/login", {.body = Welcome("k1").SerializeAsString()});
   ASSERT_TRUE(Login());
   HearUntil("OnLoginReplyHandled");
   *isAnswered = true;
   EXPECT_THAT(HearUntil("OnLoginResult"), ElementsAre("OnLoginResult(100009000)"));
   EXPECT_EQ(host.result.requestId, overtaken);
+  ASSERT_TRUE(TickUntilQuiet());
   EXPECT_EQ(core.user.id, "user-k1");
+  EXPECT_EQ(api.GetCookieString(), "");
 }
 
 TEST_F(Accounts, LearnFromTheReplyWhatTheyMayDo) {
