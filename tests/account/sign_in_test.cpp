@@ -115,6 +115,10 @@ TEST_F(Accounts, HearOfASignInThatALaterOneHasOvertaken) {
   ASSERT_TRUE(TickUntilQuiet());
   EXPECT_EQ(core.user.id, "user-k1");
   EXPECT_EQ(api.GetCookieString(), "");
+
+  ASSERT_TRUE(api.SetPassword(0, "bob@example.com", "pw", "code", "", "", id));
+  HearUntil("OnLoginResult(0)");
+  EXPECT_EQ(api.GetCookieString(), "qm_aid=late;") << "now he takes the place";
 }
 
 TEST_F(Accounts, LearnFromTheReplyWhatTheyMayDo) {

@@ -45,6 +45,8 @@ void SignIn(const ClassicReply& r) {
   Append(reply.althosts(), result.altHosts);
   ReadHosts(reply, result);
 
+  // Those of the reply are gone, too, if somebody else was signed in.
+  if (hub.user.cookies.empty()) hub.context.TakeOverReplyCookies(r.request);
   RememberUser(hub.user, reply);
   const AccessKeys keys = TakeAccessKeys(hub, r.request, reply);
   if (!hub.user.Owns(r.request)) return;  // a sink has signed out
