@@ -50,6 +50,18 @@ TEST(ServerTimes, ThatNoClockKnowsAreIgnored) {
   EXPECT_EQ(Welm::Time::MM_Now(), clock.Now());
 }
 
+TEST_F(Accounts, KeepCookiesAsLongAsTheServerWantsWhateverTheClockSays) {
+  const TestClock clock;
+  Response welcome = Welcome("k1");
+  welcome.set_servertime((clock.Now() + Welm::TimeDelta::FromSeconds(3600)).ToTimeTInMS());
+  web.On("/login", {.headers = {"Set-Cookie: qm_aid=ann; Max-Age=1800; Path=/"},
+                    .body = welcome.SerializeAsString()});
+  ASSERT_TRUE(Login());
+  HearUntil("OnLoginResult(0)");
+  EXPECT_GT(core.user.cookies["qm_aid"].cookie.expiry, Welm::Time::MM_Now());
+  Welm::Time::SetServerTime({});
+}
+
 TEST_F(Accounts, ShowTheAddressOnlyToAServerThatAsksForIt) {
   web.On("/login", {.body = FromHex("08ee07")});
   ASSERT_TRUE(Login());

@@ -358,6 +358,7 @@ bool ReadSignIn(Account& account, CHttpRequest& request, bool failed) {
   if (!session.m_value.IsEmpty()) request.SetAnnouncedHosts(hub.context.GetAnnouncedHosts());
   const bool isAboutUser = hub.context.Trusts(request);
   if (isAboutUser) session.m_state = CQuroSessionMemo::kNone;
+  if (isAboutUser && reply) TakeServerTime(*reply);  // by which its cookies end
   hub.OnHttpRequestFinished(request, failed);
 
   LoginResult_s r;
@@ -397,7 +398,6 @@ bool ReadSignIn(Account& account, CHttpRequest& request, bool failed) {
   }
 
   if (reply->servertime() > 0) r.serverTime = reply->servertime();
-  if (isAboutUser) TakeServerTime(*reply);
   ReadOptions(*reply, r);
   ReadHosts(*reply, r);
   ReadMeeting(*reply, r);
