@@ -12,7 +12,8 @@ class ISessionKeys {
   using Secret = Welm::CSensitiveStringT;
   virtual ~ISessionKeys() = default;
 
-  /// Of a session that has begun before. Its renewal needs the user's web token.
+  /// Of a session that has begun before. Its renewal needs the user's web token. Without his id
+  /// (`text3`), a new password may end it, and the next user may get some of its keys.
   virtual void SetWebSessionID(const Secret& key, const UserRecord_s* user = nullptr,
                                Welm::Time expiry = {}) = 0;
   virtual void SetNwsQak(const Secret& key, Welm::Time expiry = {}) = 0;
