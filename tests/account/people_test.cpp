@@ -203,8 +203,19 @@ TEST_F(Calls, GoOnInTheBrowser) {
   EXPECT_EQ(Written(web.Requests()[0]), "/launch/once nonce=n1 <cmd: chat>");
   EXPECT_FALSE(api.LaunchChatOnWeb("", ""));
 
-  core.launchSink = nullptr;
+  // The host may take its sinks back as it hears of the failure.
+  struct Leaver : INVWebServiceSink {
+    explicit Leaver(HubCore& core) : core(core) { core.sinks.Add(this); }
+    void OnRequestIssue(const Welm::CStringT&, int32_t, uint32_t) override {
+      core.launchSink = nullptr;
+      core.sinks.Remove(this);
+    }
+    HubCore& core;
+  } leaver(core);
+  web.On("/launch/once", {.status = 302});
   ASSERT_TRUE(api.LaunchChatOnWeb("", "n4"));
+  EXPECT_EQ(Heard(), "OnRequestIssue(2, 100000302)");
+  ASSERT_TRUE(api.LaunchChatOnWeb("", "n5"));
   EXPECT_EQ(Heard(), "");
 }
 

@@ -83,3 +83,31 @@ TEST_F(Ways, LeadToTheServerOfTheAccount) {
   const auto ofGovernment = CreateLoginWithSSOTokenRequest(At("https://a.gov.example"), access, "");
   EXPECT_EQ(ofGovernment->GetURL(), "https://gov.example/login?stype=101");
 }
+
+TEST_F(Ways, AskNobodyWhoHasLeftMeanwhile) {
+  struct Leaver : INVWebServiceHostApp {
+    using Text = Welm::CStringT;
+    Leaver(CNVWebServiceContext& context, int questions) : context(context), questions(questions) {
+      context.m_pAppInstance = this;
+    }
+    void Asked() {
+      EXPECT_GT(questions, 0);
+      if (--questions == 0) context.m_pAppInstance = nullptr;
+    }
+    void GetLoginDeviceTexts(Text&, Text&) override { Asked(); }
+    Text GetDeviceId() override { return Asked(), "d"; }
+    Text GetMacAddressHash() override { return Asked(), "h"; }
+    void GetDmToken(Text&) override { Asked(); }
+    void GetImResValue(Text&) override { Asked(); }
+    void GetDeviceName(Text&) override { Asked(); }
+    bool NeedJoinMeetingPolicy() override { return Asked(), true; }
+    CNVWebServiceContext& context;
+    int questions;
+  };
+  for (int questions = 1; questions <= 7; ++questions) {
+    Leaver leaver(core.context, questions);
+    const SignInPlace place{core.context, FillLoginDeviceParams(core.context)};
+    EXPECT_TRUE(CreateLoginRequest(place, "ann@example.com", "pw", false));
+    EXPECT_EQ(leaver.questions, 0);
+  }
+}

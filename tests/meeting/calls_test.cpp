@@ -432,6 +432,15 @@ TEST_F(MeetingCalls, KeepRecordingsInStep) {
   EXPECT_EQ(store.recordings[1]->topic + store.recordings[1]->thumbnail, "cloudt");
   EXPECT_TRUE(store.recordings[1]->isInCloud);
 
+  // The host may leave while it is asked, and tells no more of the machine then.
+  host.asked = [&] { core.context.m_pAppInstance = nullptr; };
+  local.pending.clear();
+  Expect({{[&](Text& id) { return api.SyncLocalRec2Web(id); },
+           "POST /proto/recording/local/add "
+           "62190a170a001202706318072088272a015432036120624a027231",
+           Body([](Response&) {}),
+           {"OnSyncLocalRecordingsDone(0)"}}});
+
   // One request carries 50, and one that doesn't leave marks none.
   for (int i = 0; i < 60; ++i) store.Create();
   const auto countPending = [&] {

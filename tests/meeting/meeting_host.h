@@ -35,7 +35,10 @@ struct MeetingHost : RecordingHost, IQuroMeetingAppWebAPISink {
   // The client, as requests show it.
   Text GetClientGUID() override { return "guid-1"; }
   Text GetDeviceId() override { return "m"; }
-  void GetDeviceName(Text& name) override { name = "pc"; }
+  void GetDeviceName(Text& name) override {
+    name = "pc";
+    if (asked) asked();
+  }
 
   void NotifyLocalAddressChanged(const Text&, const Text&) override {}
 
@@ -185,6 +188,7 @@ struct MeetingHost : RecordingHost, IQuroMeetingAppWebAPISink {
   }
 
   MeetingStatusInfo_s status;
+  std::function<void()> asked;  // for the name
 
  private:
   void NoteSchedule(const char* call, const Text&, int32_t code,

@@ -42,15 +42,16 @@ void AddListHashes(Draft& draft) {
       .Param("jmr_hash", store->Read("com.conf.joinmeetingregion.allregions.hash"));
 }
 
-void AddHost(Draft& draft, INVWebServiceHostApp* host) {
+/// The host may take its object back with any of these calls.
+void AddHost(Draft& draft, INVWebServiceHostApp* const& host) {
   if (!host) return;
   Text token, resource, name;
   host->GetDmToken(token);
-  host->GetImResValue(resource);
-  host->GetDeviceName(name);
+  if (host) host->GetImResValue(resource);
+  if (host) host->GetDeviceName(name);
   draft.Param("dm-token", Secret(token))
       .HeaderIfSet("imres", resource)
-      .Param("needJoinMeetingPolicy", host->NeedJoinMeetingPolicy() ? "1" : "")
+      .Param("needJoinMeetingPolicy", host && host->NeedJoinMeetingPolicy() ? "1" : "")
       .Param("deviceName", name);
 }
 
@@ -77,11 +78,10 @@ Draft& AddTokens(Draft& draft, const SignInTokens& tokens) {
 
 LoginDeviceParams_s FillLoginDeviceParams(Context& context, const Text& roomEmail) {
   LoginDeviceParams_s device{.roomEmail = roomEmail};
-  if (INVWebServiceHostApp* const host = context.m_pAppInstance) {
-    host->GetLoginDeviceTexts(device.pn, device.deviceId);
-    device.deviceId = host->GetDeviceId();
-    device.hashMacAddress = host->GetMacAddressHash();
-  }
+  const auto& host = context.m_pAppInstance;  // may be taken back with any of these calls
+  if (host) host->GetLoginDeviceTexts(device.pn, device.deviceId);
+  if (host) device.deviceId = host->GetDeviceId();
+  if (host) device.hashMacAddress = host->GetMacAddressHash();
   return device;
 }
 

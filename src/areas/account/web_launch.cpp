@@ -52,9 +52,10 @@ bool ReadValues(const Json::Value* json, Values& values) {
 /// Hosts know a launch that got no answer by its address.
 void TellLaunch(HubCore& hub, decltype(&IQuroLaunchWebSink::OnLaunchChatResult) operation,
                 Account::CHttpRequest& request, bool failed) {
-  IQuroLaunchWebSink* const sink = hub.launchSink;
+  const auto& sink = hub.launchSink;  // may be taken back with the first of these calls
   if (!sink) return;
   hub.OnHttpRequestFinished(request, failed);
+  if (!sink) return;
   if (failed) return (sink->*operation)(request.GetURL(), ResultCode::kNoReply, {});
   Values values;
   Reply reply(request, failed);

@@ -55,7 +55,8 @@ void TellRecordings(const ClassicReply& r) {
 
 // To the web.
 
-void FillLocalRecordingProto(INVWebServiceHostApp* host, const IRecording& recording,
+/// The host may take its object back with any of these calls.
+void FillLocalRecordingProto(INVWebServiceHostApp* const& host, const IRecording& recording,
                              LocalRecordingProto& m) {
   constexpr int64_t kMillisecondsPerSecond = 1000;
   Text machine;
