@@ -75,6 +75,9 @@ class UrlRequestClient : public IUrlRequestClient,
   int32_t PerformRequestSync(CHttpRequest& request) override;
   void VisitRunningRequests(const std::function<bool(CHttpRequest&)>& visitor) override;
   void AddPendingRequest(RequestPtr request, WaitKind kind) override;
+  RequestPtr TakePendingRequest(const Welm::CStringT& requestId) override {
+    return m_parked.TakeById(requestId);
+  }
   void FlushPendingRequests(WaitKind kind, bool deliver,
                             const std::function<bool(CHttpRequest&)>& filter) override;
   void SendNextSerialRequest(const std::function<void(CHttpRequest&)>& onPicked,

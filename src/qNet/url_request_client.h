@@ -21,6 +21,7 @@ enum WaitKind : int32_t {
   kForNextTick = 3,     // is sent with the next tick
   kForCertificate = 5,  // the user decides about a server's certificate
   kForCaptcha = 7,
+  kForItsFile = 8,  // until whoever writes the file takes it back
 };
 
 /// The id by which the caller knows the request. Parts of a race have ids of their own.
@@ -104,6 +105,8 @@ class IUrlRequestClientInternal : public IBaseRequestRunner {
 
   /// To send a finished request once more, park its clone.
   virtual void AddPendingRequest(RequestPtr request, WaitKind kind) = 0;
+  /// Null when it was cancelled meanwhile.
+  virtual RequestPtr TakePendingRequest(const Welm::CStringT& requestId) = 0;
   /// Sends the requests of that kind, or delivers them as they are. Those that the filter rejects
   /// go on waiting.
   virtual void FlushPendingRequests(WaitKind kind, bool deliver,

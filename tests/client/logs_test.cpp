@@ -274,13 +274,17 @@ TEST_F(Logs, PackagesAreMadeWhileTheHostGoesOn) {
   core.worker->Post([&] {
     while (!mayPack) std::this_thread::yield();
   });
+  Welm::CStringT cancelled;
+  ASSERT_TRUE(logs.PackagePbxClientLog(Put("a.log", "a"), cancelled, ""));
+  core.hostClient->CancelRequest(cancelled, 0);
+  host.arrived = [&](const Welm::CStringT& done) { EXPECT_NE(done, cancelled); };
   ASSERT_TRUE(logs.DumpMemLogAndUpload({}, id));
   for (int i = 0; i < 2; ++i) ASSERT_TRUE(logs.PackagePbxClientLog(phone, id, ""));
-  EXPECT_THAT(Names(), ElementsAre("phone.log"));
+  EXPECT_THAT(Names(), testing::UnorderedElementsAre("a.log", "phone.log"));
   mayPack = true;
   EXPECT_THAT(Hear(4), testing::Contains("OnSendClientLogsDone(0)").Times(2));
   EXPECT_FALSE(fs::exists(phone));
-  EXPECT_EQ(Names().size(), 2u);
+  EXPECT_EQ(Names().size(), 3u);
 
   Welm::Log(Welm::LogLevel::Info, "the last line");
   FullDisk disk(m_folder.Path(), 0);

@@ -143,21 +143,25 @@ void ClientLogs::UploadPendingMemLogs(std::vector<Text>& requestIds, int32_t mod
 bool ClientLogs::PackAndSend(const Text& logType, const Text& package, std::function<bool()> pack,
                              Text& requestId) {
   struct Job {
-    RequestPtr request;
+    std::any carried;  // the files stay taken until they are written, also when it is cancelled
     Text path;
   };
-  const auto job = std::make_shared<Job>(MakeUpload(logType, {package, package + kSealed}, {}));
-  if (!job->request || !m_hub.client || package.empty()) return false;
-  requestId = job->request->GetRequestID();
+  RequestPtr upload = MakeUpload(logType, {package, package + kSealed}, {});
+  if (!upload || !m_hub.client || package.empty()) return false;
+  const auto job = std::make_shared<Job>(upload->m_userData);
+  requestId = upload->GetRequestID();
+  m_hub.client->AddPendingRequest(std::move(upload), qNet::kForItsFile);
   const auto work = [this, job, package, pack = std::move(pack)] {
     if (!pack()) return;
     job->path = package;
     Seal(job->path);
   };
-  const auto send = [this, job] {
-    if (job->path.empty()) return void(m_hub.completions.Call(*job->request, true));
-    job->request->AddUploadFile(job->path);
-    m_hub.client->AddPendingRequest(std::move(job->request), qNet::kForItsTurn);
+  const auto send = [this, job, id = requestId] {
+    RequestPtr request = m_hub.client->TakePendingRequest(id);
+    if (!request) return;
+    if (job->path.empty()) return void(m_hub.completions.Call(*request, true));
+    request->AddUploadFile(job->path);
+    m_hub.client->AddPendingRequest(std::move(request), qNet::kForItsTurn);
   };
   auto& loop = Welm::QuroWorkerFactory::GetDefaultMessageLoop();
   if (!m_hub.worker || !m_hub.worker->Post(work, send, &loop)) work(), send();
