@@ -102,7 +102,7 @@ class ISignInSink {
   /// Once for each sign-in, unless the host signs out meanwhile, and once more when another device
   /// has approved it.
   virtual void OnLoginResult(const LoginResult_s& /*result*/) {}
-  /// After the result, unless the server has set its flag.
+  /// After the result, unless the server has set its flag, or the host signs out within that call.
   virtual void OnLoginReplyHandled() {}
   /// Kind 1: `info` begins with the link to a meeting; 2: how the user reaches the platform for
   /// employees.
