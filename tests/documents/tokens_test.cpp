@@ -142,6 +142,22 @@ TEST_F(TokensTest, ThatFailedWithoutANetworkComeWithIt) {
   EXPECT_EQ(service.GetWBToken().View(), "t1");
 }
 
+TEST_F(TokensTest, OfMeetingsAreRenewedWhenTheNetworkIsBack) {
+  Answer("t1", 600'000);
+  service.TurnConfWBKRefreshmentOnOff(1);
+  Hear();
+  Advance(500'000);
+  service.NetworkChanged(false);
+  web.On("", {.status = 503});
+  EXPECT_EQ(Hear(), "OnRequestConfWBToken(0)");
+  EXPECT_FALSE(DoesTickSend());
+
+  Answer("t2", 600'000);
+  service.NetworkChanged(true);
+  EXPECT_EQ(Hear(), "OnRequestConfWBToken(0)");
+  EXPECT_EQ(service.GetConfWBToken().View(), "t2");
+}
+
 TEST_F(TokensTest, OfOneUserAreNotTheNextOnes) {
   Answer("t1", 600'000);
   service.TurnWBTokenRefreshmentOnOff(1);

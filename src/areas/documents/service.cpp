@@ -104,7 +104,7 @@ void CQuroCloudDocumentService::OnIdle(Welm::Time now) {
 
 /// What has failed without a network is asked for once more.
 void CQuroCloudDocumentService::NetworkChanged(bool up) {
-  if (up && !m_isNetworkReady) m_wbkCtx.askedAt = {};
+  if (up && !m_isNetworkReady) m_wbkCtx.askedAt = m_confWbkCtx.askedAt = {};
   m_isNetworkReady = up;
 }
 

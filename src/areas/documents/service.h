@@ -13,10 +13,10 @@
 /// A token for whiteboards, and its renewal.
 struct WBTokenContext {
   bool refreshOn = false;
-  bool status = false;  // of the last reply; nothing is renewed after a failure
+  bool status = false;  // of the last reply
   int64_t validityMs = 0;
   Welm::TimeDelta obtainedAt;                     // by the uptime of the machine
-  std::chrono::steady_clock::time_point askedAt;  // whatever came of it
+  std::chrono::steady_clock::time_point askedAt;  // none: not since the network has come back
   Welm::CSensitiveStringT token;
   Welm::CStringT req_id;  // empty: no request is under way
 };

@@ -20,8 +20,10 @@ bool CQuroCloudDocumentService::IsValid(const WBTokenContext& context) {
   return !context.token.IsEmpty() && AgeInMs(context) <= context.validityMs;
 }
 
+/// After a failure only when the network has come back since.
 bool CQuroCloudDocumentService::NeedsTokenRefresh(const WBTokenContext& context) {
-  return context.refreshOn && context.req_id.empty() && context.status &&
+  const bool mayBeAsked = context.status || context.askedAt == decltype(context.askedAt)();
+  return context.refreshOn && context.req_id.empty() && mayBeAsked &&
          context.validityMs > kRenewalMarginMs &&
          context.validityMs - AgeInMs(context) < kRenewalMarginMs;
 }
